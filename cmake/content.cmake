@@ -1,0 +1,35 @@
+# Content that the build makes and links into the program.
+#
+# Each folder of tools/forge is a program of its own: `forge_rigs OUT` writes OUT/rigs/* and
+# OUT/rigs.S, which carries these files into the library `content`. So a changed recipe makes only
+# its own family again, and the families are made side by side.
+
+set(CONTENT_DIR ${CMAKE_BINARY_DIR}/content)
+file(MAKE_DIRECTORY ${CONTENT_DIR})
+
+# Further arguments: files below assets/ that the family is made from.
+function(content_family family)
+    file(GLOB sources CONFIGURE_DEPENDS
+        ${CMAKE_SOURCE_DIR}/tools/forge/${family}/*.cpp
+        ${CMAKE_SOURCE_DIR}/tools/forge/${family}/*/*.cpp)
+    add_executable(forge_${family} ${sources} ${CMAKE_SOURCE_DIR}/tools/forge/content_out.cpp)
+    target_include_directories(forge_${family} PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge)
+    target_link_libraries(forge_${family} PRIVATE base)
+    add_custom_command(
+        OUTPUT ${CONTENT_DIR}/${family}.S
+        COMMAND forge_${family} ${CONTENT_DIR} ${CMAKE_SOURCE_DIR}/assets
+        DEPENDS forge_${family} ${ARGN}
+        COMMENT "Making the ${family}")
+    target_sources(content PRIVATE ${CONTENT_DIR}/${family}.S)
+endfunction()
+
+add_library(content STATIC ${CMAKE_SOURCE_DIR}/src/base/embedded.cpp)
+target_include_directories(content PUBLIC ${CMAKE_SOURCE_DIR}/src)
+target_link_libraries(content PUBLIC base)
+
+file(GLOB level_plans CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/levels/*)
+content_family(levels ${level_plans})
+content_family(rigs)
+content_family(textures)
+file(GLOB shader CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/*.wgsl)
+content_family(shader ${shader})

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cmath>
+
+// Distances are world units (a cell of the grid is 64), y points up.
+
+// A vector on the ground.
+struct Vec2 {
+    float x = 0;
+    float z = 0;
+
+    bool operator==(const Vec2&) const = default;
+};
+
+struct Vec3 {
+    float x = 0;
+    float y = 0;
+    float z = 0;
+
+    bool operator==(const Vec3&) const = default;
+};
+
+struct Vec4 {
+    float x = 0;
+    float y = 0;
+    float z = 0;
+    float w = 0;
+
+    bool operator==(const Vec4&) const = default;
+};
+
+constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.z + b.z}; }
+constexpr Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.z - b.z}; }
+constexpr Vec2 operator-(Vec2 a) { return {-a.x, -a.z}; }
+constexpr Vec2 operator*(Vec2 a, float s) { return {a.x * s, a.z * s}; }
+constexpr Vec2 operator*(float s, Vec2 a) { return a * s; }
+constexpr Vec2& operator+=(Vec2& a, Vec2 b) { return a = a + b; }
+constexpr Vec2& operator-=(Vec2& a, Vec2 b) { return a = a - b; }
+constexpr Vec2& operator*=(Vec2& a, float s) { return a = a * s; }
+constexpr float dot(Vec2 a, Vec2 b) { return a.x * b.x + a.z * b.z; }
+inline float length(Vec2 a) { return std::sqrt(dot(a, a)); }
+
+constexpr Vec3 operator+(Vec3 a, Vec3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+constexpr Vec3 operator-(Vec3 a, Vec3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+constexpr Vec3 operator-(Vec3 a) { return {-a.x, -a.y, -a.z}; }
+constexpr Vec3 operator*(Vec3 a, float s) { return {a.x * s, a.y * s, a.z * s}; }
+constexpr Vec3 operator*(float s, Vec3 a) { return a * s; }
+constexpr Vec3& operator+=(Vec3& a, Vec3 b) { return a = a + b; }
+constexpr Vec3& operator-=(Vec3& a, Vec3 b) { return a = a - b; }
+constexpr Vec3& operator*=(Vec3& a, float s) { return a = a * s; }
+constexpr float dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+constexpr Vec3 cross(Vec3 a, Vec3 b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline float length(Vec3 a) { return std::sqrt(dot(a, a)); }
+constexpr Vec2 ground(Vec3 a) { return {a.x, a.z}; }
