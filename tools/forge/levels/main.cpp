@@ -1,6 +1,16 @@
-#include "content_out.h"
+#include <filesystem>
 
-// forge_levels OUT ASSETS
+#include "content_out.h"
+#include "plan.h"
+
+// forge_levels OUT ASSETS: a plan "07-the-assembly.plan" becomes the level text "07.txt".
 int main(int, char** words) {
-    content_write(words[1], "levels", {});
+    std::vector<ContentFile> files;
+    for (const auto& entry :
+         std::filesystem::directory_iterator(words[2] + std::string("/levels"))) {
+        if (entry.path().extension() != ".plan") continue;
+        const std::string name = entry.path().filename();
+        files.push_back({name.substr(0, 2) + ".txt", level_text_from_plan(entry.path())});
+    }
+    content_write(words[1], "levels", std::move(files));
 }

@@ -1,0 +1,209 @@
+#include "plan.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <fstream>
+
+#include "grid.h"
+#include "words.h"
+
+namespace {
+
+struct Zone {
+    Rect area;
+    std::string_view name;
+};
+
+struct Plan {
+    std::string path;
+    std::vector<std::string> lines;
+    size_t next = 0;  // the line to read
+
+    Grid grid;
+    std::vector<Zone> zones;
+
+    // The text, in the order of its parts.
+    std::string header;
+    std::string grids;
+    std::string first;  // the floors of later lines depend on them
+    std::string rest;
+};
+
+[[noreturn]] void plan_refuse(const Plan& plan, std::string_view fault) {
+    fmt::print(stderr, "{}:{}: {}\n", plan.path, plan.next, fault);
+    std::exit(1);
+}
+
+// The lines up to the one that begins the next part. The last part ends with the plan.
+template <class Read>
+void each_line_until(Plan& plan, std::string_view next_part, Read read) {
+    while (plan.next < plan.lines.size()) {
+        const std::string_view line = trimmed(plan.lines[plan.next++]);
+        if (!next_part.empty() && line == next_part) return;
+        if (!line.empty()) read(line);
+    }
+    if (!next_part.empty() && next_part != "lamps")
+        plan_refuse(plan, fmt::format("the plan ends before \"{}\"", next_part));
+}
+
+void line_append(std::string& text, std::string_view line) {
+    text += line;
+    text += "\r\n";
+}
+
+// A whole number means the middle of its cell.
+std::string cell_middle(std::string_view word) {
+    return fmt::format("{}{}", word, word.contains('.') ? "" : ".5");
+}
+
+void read_header(Plan& plan) {
+    each_line_until(plan, "paint", [&](std::string_view line) {
+        Words words{line};
+        const std::string_view keyword = words.word();
+        if (keyword == "size") {
+            plan.grid.width = words.whole();
+            plan.grid.height = words.whole();
+        }
+        if (keyword == "solid") {
+            plan.grid.solid.ceiling = words.whole();
+            plan.grid.solid.style = words.whole();
+        } else {
+            line_append(plan.header, line);
+        }
+        if (!words.ok) plan_refuse(plan, "a number is missing");
+    });
+    plan.grid.cells.assign(size_t(plan.grid.width * plan.grid.height), plan.grid.solid);
+}
+
+void read_paint(Plan& plan) {
+    each_line_until(plan, "lines", [&](std::string_view line) {
+        while (!line.empty()) {
+            const std::string_view stroke = piece_before(line, ';');
+            if (!grid_paint(plan.grid, stroke))
+                plan_refuse(plan, fmt::format("cannot paint \"{}\"", stroke));
+        }
+    });
+    if (plan.header.contains("\noutdoor")) grid_raise_rocks(plan.grid);
+    plan.grids = grid_text(plan.grid);
+    if (plan.grids.empty()) plan_refuse(plan, "a height or style cannot be written as a digit");
+}
+
+void read_lines(Plan& plan) {
+    each_line_until(plan, "things", [&](std::string_view line) {
+        Words words{line};
+        const std::string_view keyword = words.word();
+        const bool first = keyword == "start" || keyword == "exit" || keyword == "lift";
+        line_append(first ? plan.first : plan.rest, line);
+        if (keyword != "zone") return;
+        Zone zone;
+        for (int* side : {&zone.area.x0, &zone.area.z0, &zone.area.x1, &zone.area.z1})
+            *side = words.whole();
+        zone.name = words.rest;
+        plan.zones.push_back(zone);
+    });
+}
+
+std::string_view zone_at(const Plan& plan, int x, int z) {
+    for (const auto& [area, name] : plan.zones)
+        if (x >= area.x0 && x <= area.x1 && z >= area.z0 && z <= area.z1) return name;
+    return {};
+}
+
+// Props are turned by their place, so that no two beside each other look the same.
+std::string thing_line(std::string_view kind, std::string_view x, std::string_view z, int cx,
+                       int cz) {
+    constexpr auto PROPS = std::to_array<std::string_view>(
+        {"crate", "barrel", "console", "pipes", "reactor", "pod", "cocoon"});
+    const std::string place = fmt::format("{} {}", cell_middle(x), cell_middle(z));
+    if (std::ranges::count(PROPS, kind) == 1)
+        return fmt::format("prop {} {} {} 1", kind, place, 10 * ((47 * cx + 29 * cz) % 36));
+    return fmt::format("{}{} {}", kind.starts_with("cache ") ? "" : "spawn ", kind, place);
+}
+
+// "ATRIUM: grey 23 28, 31 25; warrior 31 18": a kind and its cells, in the zone named before.
+void read_things(Plan& plan) {
+    each_line_until(plan, "lamps", [&](std::string_view line) {
+        const std::string_view zone = piece_before(line, ':');
+        while (!line.empty()) {
+            std::string_view group = piece_before(line, ';');
+            const size_t first_digit = std::min(group.find_first_of("0123456789"), group.size());
+            const std::string_view kind = trimmed(group.substr(0, first_digit));
+            group.remove_prefix(first_digit);
+            while (!group.empty()) {
+                Words place{piece_before(group, ',')};
+                const std::string_view x = place.word();
+                const std::string_view z = place.word();
+                const int cx = Words{x.substr(0, x.find('.'))}.whole();
+                const int cz = Words{z.substr(0, z.find('.'))}.whole();
+                if (!place.ok || place.more() || kind.empty())
+                    plan_refuse(plan, fmt::format("cannot place a {}", kind));
+                if (zone != "first" && zone_at(plan, cx, cz) != zone)
+                    plan_refuse(plan, fmt::format("{} {} {} is not in {}", kind, x, z, zone));
+                line_append(plan.rest, thing_line(kind, x, z, cx, cz));
+            }
+        }
+    });
+}
+
+// Hangs at the larger of floor + `over_floor` and ceiling - `under_ceiling`.
+struct LampKind {
+    std::string_view name;
+    int over_floor;
+    int under_ceiling;
+    std::string_view light;  // intensity, range, size of the halo, options
+    std::string_view kit;    // its housing
+};
+constexpr int UNUSED = 10000;
+constexpr auto LAMP_KIND_TABLE = std::to_array<LampKind>({
+    {"key",   -UNUSED, 12,     "8 1600 14 aim 0 -1 0 34 shaft", "kit_spot"},
+    {"room",  -UNUSED, 10,     "1.5 600 12",                    "kit_lamp"},
+    {"corr",  -UNUSED, 8,      "0.9 440 9",                     "kit_lamp"},
+    {"wash",  -UNUSED, 72,     "2.4 1500 14",                   "kit_lamp"},
+    {"pulse", 150,     110,    "2.2 1000 12 pulse",             "kit_lamp"},
+    {"low",   40,      UNUSED, "1.6 700 10",                    ""        },
+    {"mast",  320,     UNUSED, "6 1500 14 aim 0 -1 0 40 shaft", ""        },
+});
+
+// "room FFF2DC faulty: 6 23, 6 35": kind, colour, further options and the cells.
+void read_lamps(Plan& plan) {
+    each_line_until(plan, "", [&](std::string_view line) {
+        Words words{piece_before(line, ':')};
+        const auto kind = std::ranges::find(LAMP_KIND_TABLE, words.word(), &LampKind::name);
+        if (kind == LAMP_KIND_TABLE.end()) plan_refuse(plan, "no such lamp");
+        const std::string_view colour = words.word();
+        const std::string options = words.more() ? fmt::format(" {}", words.rest) : "";
+        while (!line.empty()) {
+            Words place{piece_before(line, ',')};
+            const int x = place.whole();
+            const int z = place.whole();
+            if (!place.ok || place.more() || !plan.grid.holds(x, z) || colour.empty())
+                plan_refuse(plan, "cannot hang the lamp");
+            const Cell& cell = plan.grid.at(x, z);
+            const int y =
+                std::max(cell.floor + kind->over_floor, cell.ceiling - kind->under_ceiling);
+            const std::string at = fmt::format("{}.5 {}.5 {}", x, z, y);
+            line_append(plan.rest,
+                        fmt::format("lamp {} {} {}{}", at, colour, kind->light, options));
+            if (!kind->kit.empty())
+                line_append(plan.rest, fmt::format("kit {} {} 0 1", kind->kit, at));
+        }
+    });
+}
+
+}  // namespace
+
+std::string level_text_from_plan(const std::string& path) {
+    Plan plan;
+    plan.path = path;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);) plan.lines.push_back(line);
+    read_header(plan);
+    read_paint(plan);
+    read_lines(plan);
+    read_things(plan);
+    read_lamps(plan);
+    return plan.header + plan.grids + plan.first + plan.rest;
+}
