@@ -1,0 +1,123 @@
+#include "platform/window.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+
+#include "test_display.h"
+
+namespace {
+
+constexpr float FRAME = 0.005f;
+
+WindowHandle test_window(int width, int height) {
+    test_display_start();
+    WindowHandle window = window_open({.title = "test", .width = width, .height = height});
+    if (!window) return window;
+    window_set_interval(*window, FRAME);
+    test_display_do("search --sync --name '^test$' windowfocus --sync mousemove --window %1 50 40");
+    while (!window_input(*window).active) window_update(*window);
+    return window;
+}
+
+// All frames until the condition holds, two seconds at most; the last one is the window's input.
+bool frames_until(GameWindow& window, const std::function<bool(const WindowInput&)>& condition) {
+    for (float time = 0; time < 2; time += FRAME) {
+        window_update(window);
+        if (condition(window_input(window))) return true;
+    }
+    return false;
+}
+
+bool is_held(const WindowInput& input, Key key) {
+    return input.held[size_t(key)];
+}
+
+}  // namespace
+
+TEST(Window, KeysAreHeldAndType) {
+    WindowHandle window = test_window(320, 200);
+    ASSERT_TRUE(window);
+    test_display_do("keydown w");
+    std::string typed;
+    int frames = 0;
+    const auto start = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() - start < std::chrono::milliseconds(600)) {
+        window_update(*window);
+        typed += window_input(*window).typed;
+        frames += is_held(window_input(*window), Key::w);
+    }
+    EXPECT_GT(frames, 50);
+    // Once when pressed, then after 0.25 s twenty times a second.
+    EXPECT_GE(typed.size(), 5u);
+    EXPECT_LE(typed.size(), 9u);
+    EXPECT_EQ(typed, std::string(typed.size(), 'W'));
+    test_display_do("keyup w");
+    EXPECT_TRUE(frames_until(*window, [](auto& input) { return !is_held(input, Key::w); }));
+
+    // Taps that end before the next frame.
+    test_display_do("key --delay 0 e minus BackSpace 7 F2");
+    ASSERT_TRUE(frames_until(*window, [](auto& input) { return is_held(input, Key::f2); }));
+    EXPECT_TRUE(is_held(window_input(*window), Key::e));
+    EXPECT_EQ(window_input(*window).typed, "E-\b7");
+}
+
+TEST(Window, MouseTurnsOnlyWhileCaptured) {
+    WindowHandle window = test_window(320, 200);
+    ASSERT_TRUE(window);
+    const auto moved = [](auto& input) { return input.moved_x != 0 || input.moved_y != 0; };
+    test_display_do("mousemove_relative 10 5");
+    EXPECT_TRUE(frames_until(*window, [](auto& input) { return input.mouse_x == 60; }));
+    EXPECT_FALSE(moved(window_input(*window)));
+
+    window_capture_mouse(*window, true);
+    window_update(*window);
+    EXPECT_FALSE(moved(window_input(*window)));
+    test_display_do("mousemove_relative -- -30 7");
+    ASSERT_TRUE(frames_until(*window, moved));
+    EXPECT_EQ(window_input(*window).moved_x, -30);
+    EXPECT_EQ(window_input(*window).moved_y, 7);
+
+    test_display_do("click 4 click 4 click 5 click 4 click 1");
+    int notches = 0;
+    EXPECT_TRUE(frames_until(*window, [&](auto& input) {
+        notches += input.wheel;
+        return is_held(input, Key::mouse_left);
+    }));
+    EXPECT_EQ(notches, 2);
+}
+
+TEST(Window, PictureGrowsByWholePixels) {
+    test_display_start();
+    WindowHandle window = window_open({.title = "picture", .width = 110, .height = 100});
+    ASSERT_TRUE(window);
+    // 50 x 40 in rows of 60, twice as large: black are 5 columns left and right, 10 rows above and
+    // below.
+    std::vector<uint32_t> pixels(60 * 40, 0x123456);
+    pixels[0] = 0xFF0000;
+    pixels[49 + 39 * 60] = 0x00FF00;
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(window_show(*window, pixels, 50, 40, 60));
+    const NativeWindow native = *window_native(*window);
+    EXPECT_NE(native.window, 0u);
+    const auto shows = [&](int x, int y) {
+        return test_display_pixel((1280 - 110) / 2 + x, (1024 - 100) / 2 + y);
+    };
+    EXPECT_EQ(shows(4, 50), 0u);
+    EXPECT_EQ(shows(5, 9), 0u);
+    EXPECT_EQ(shows(6, 11), 0xFF0000u);
+    EXPECT_EQ(shows(7, 11), 0x123456u);
+    EXPECT_EQ(shows(104, 89), 0x00FF00u);
+    EXPECT_EQ(shows(105, 89), 0u);
+}
+
+TEST(Window, FullScreenCoversTheMonitor) {
+    test_display_start();
+    WindowHandle window = window_open({.title = "full", .width = 320, .fullscreen = true});
+    ASSERT_TRUE(window);
+    const Monitor monitor = window_monitor(*window).value();
+    EXPECT_EQ(monitor.width, 1280);
+    EXPECT_EQ(window_input(*window).width, 1280);
+    EXPECT_EQ(window_input(*window).height, 1024);
+}
