@@ -1,0 +1,5 @@
+#include "rigs/mesh.h"
+
+std::span<const Model> models_shared() {
+    return {};
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/vectors.h"
+
+struct ModelFace {
+    uint32_t colour = 0;
+    Vec3 normal{};
+    std::array<uint16_t, 3> vertex{};
+};
+
+// A rigid body of flat triangles, without parts, texture or clips.
+struct Model {
+    std::vector<Vec3> vertices{};
+    std::vector<ModelFace> faces{};
+    std::vector<Vec3> extremes{};  // the outermost vertices, at most 26
+    float radius = 0;              // about the origin
+    float height = 0;
+};
+
+// All 56 text models, read once in a process: marines by colour, ten groups of four frames, seven
+// props, five weapons.
+std::span<const Model> models_shared();

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "rigs/rig.h"
+
+// A dead body: a few rigid bodies on limited joints. Places on a body are told in rest space, which
+// is rig space times the ragdoll's scale, about the body's centre.
+
+enum class RagdollJointKind : uint8_t { ball, hinge, mirrored_hinge, cone };
+
+struct RagdollBody {
+    std::vector<Vec3> probe_points{};  // kept out of walls and floors
+    size_t part = 0;
+    Quat orientation{};
+    Quat substep_orientation{};   // at the start of the substep
+    Quat previous_orientation{};  // at the start of the tick, for drawing
+    Vec3 centre{};                // in rest space
+    Vec3 position{};              // of the centre, in the world
+    Vec3 velocity{};
+    Vec3 spin{};  // radians a second about the axes of the world
+    Vec3 substep_position{};
+    Vec3 previous_position{};
+    float inverse_mass = 1;
+    Vec3 inverse_inertia{};
+    Vec3 capsule_start{};
+    Vec3 capsule_end{};
+    float radius = 0;
+};
+
+struct RagdollJoint {
+    RagdollJointKind kind = RagdollJointKind::ball;
+    std::array<float, 5> limits{};  // degrees
+    size_t body_a = 0;
+    size_t body_b = 0;
+    Vec3 anchor_a{};
+    Vec3 anchor_b{};
+    Vec3 twist_axis{};
+    Vec3 swing_axis{};
+    float hinge_offset = 0;  // the bend at rest
+    float hinge_sign = 1;    // the side to which it bends
+};
+
+// Every part of the rig rides on one of the bodies.
+struct RagdollPartLink {
+    size_t body = 0;
+    PartMatrix offset{};
+};
+
+// A piston between two bodies, aimed anew when it is drawn.
+struct RagdollRod {
+    size_t base_part = 0;
+    size_t rod_part = 0;
+    size_t partner_body = 0;
+    Vec3 base_pivot{};
+    Vec3 rod_pivot{};
+};
+
+// The blow that killed.
+struct RagdollHit {
+    Vec3 point{};
+    Vec3 impulse{};
+};
+
+struct Ragdoll {
+    std::vector<RagdollBody> bodies{};  // body 0 is the chassis
+    std::vector<RagdollJoint> joints{};
+    std::vector<std::pair<size_t, size_t>> contact_pairs{};
+    std::vector<RagdollPartLink> part_links{};
+    std::vector<RagdollRod> rods{};
+    std::vector<uint8_t> hidden_parts{};  // 1 for each part that broke off
+    std::string_view rig_name{};          // of the catalogue
+    float scale = 1;
+    uint32_t impact_flag = 0;  // 1 when a body has struck the world hard
+    Vec3 impact_point{};
+    float impact_strength = 0;
+    float rest_time = 0;
+    float age = 0;
+    uint32_t step_count = 0;
+    float fade = 0;
+    float impact_cooldown = 0;
+    bool frozen = false;
+    uint8_t owner = 0;
+};
