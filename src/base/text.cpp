@@ -130,3 +130,16 @@ bool text_is_utf8(std::string_view text) {
     }
     return true;
 }
+
+std::string text_repair(std::string_view text) {
+    std::string good;
+    while (!text.empty()) {
+        const Character next = character_at(text);
+        const bool is_broken = next.code == BROKEN && next.length == 1;
+        good += is_broken ? "\ufffd" : text.substr(0, next.length);
+        const bool begins_longer = is_broken && uint8_t(text[0]) >= 0xc2;
+        text.remove_prefix(next.length);
+        while (begins_longer && !text.empty() && (text[0] & 0xc0) == 0x80) text.remove_prefix(1);
+    }
+    return good;
+}

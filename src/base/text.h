@@ -37,6 +37,9 @@ std::string text_lower(std::string_view text);
 
 bool text_is_utf8(std::string_view text);
 
+// The text with U+FFFD in place of each broken character.
+std::string text_repair(std::string_view text);
+
 // Takes one character away from the front of a text that is not empty. A broken one takes one byte
 // and gives U+FFFD.
 char32_t text_take_character(std::string_view& text);
