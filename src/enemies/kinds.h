@@ -1,0 +1,259 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "levels/levels.h"
+
+// What tells the kinds of machines apart: one row a kind, in the order of MachineKind. Distances
+// are world units, angles radians, times seconds. A giant is 1.8 times as large in radius, height,
+// muzzle and reach.
+
+struct MachineStats {
+    std::string_view id;
+    int max_health;
+    float radius;
+    float height;
+    float speed;
+    float strafe_factor;  // side-step and circling speed as shares of the speed
+    float circle_factor;
+    float walk_stride;        // ground distance of one walk cycle
+    float awake_walk_stride;  // replaces it once awake, 0: no other
+    float muzzle_forward;     // of kinds whose rig has no muzzle part
+    float muzzle_height;
+    float muzzle_side;
+    bool keeps_distance;  // backs off below the first distance, side-steps within the second
+    float min_distance;
+    float max_distance;
+    bool flinches;  // a hit stops it in its tracks
+};
+// clang-format off
+constexpr auto MACHINE_STATS = std::to_array<MachineStats>({
+    {"grey",             40,   13, 56,  112, 1,    0,    113.2f, 0,  14, 40,   0,   false, 0,   0,   true },
+    {"warrior",          70,   15, 64,  54,  1.3f, 0,    49.9f,  0,  20, 60,   -13, true,  170, 400, true },
+    {"brute",            160,  21, 78,  60,  1,    0,    68.1f,  0,  14, 40,   0,   false, 0,   0,   false},
+    {"spitter",          55,   16, 54,  66,  1,    0,    72.7f,  0,  24, 43,   0,   true,  190, 380, true },
+    {"stalker",          30,   11, 46,  152, 1,    0,    64,     0,  14, 40,   0,   false, 0,   0,   true },
+    {"wraith",           70,   14, 64,  96,  1,    0.5f, 90,     0,  12, 40,   0,   true,  150, 340, true },
+    {"warlock",          110,  18, 72,  46,  0.7f, 0,    46,     0,  22, 48,   0,   true,  280, 460, false},
+    {"boss_overlord",    1700, 32, 112, 56,  1,    0,    86,     0,  39, 70,   0,   true,  0,   150, false},
+    {"boss_broodmother", 1300, 34, 118, 50,  0,    0,    80,     0,  54, 41,   0,   true,  0,   170, false},
+    {"boss_voidtyrant",  1200, 36, 130, 60,  1,    0,    100,    0,  33, 84,   0,   true,  0,   180, false},
+    {"loader",           150,  20, 78,  62,  1,    0,    61.6f,  0,  33, 39,   -25, false, 0,   0,   false},
+    {"gardener",         180,  26, 96,  0,   1,    0,    52,     0,  57, 55,   0,   false, 0,   0,   false},
+    {"driller",          140,  20, 70,  170, 1,    0,    52,     0,  18, 28,   0,   false, 0,   0,   false},
+    {"siege",            240,  26, 88,  44,  0.5f, 0,    66,     0,  63, 70,   0,   true,  240, 620, false},
+    {"arsenal",          6000, 38, 130, 0,   1,    0,    52,     0,  66, 60,   0,   false, 0,   0,   false},
+    {"obelisk",          260,  24, 110, 0,   1,    0,    52,     0,  32, 60,   0,   false, 0,   0,   false},
+    {"lasher",           120,  15, 75,  136, 1,    0,    37,     56, 8,  36,   16,  false, 0,   0,   false},
+    {"coil",             30,   7,  12,  175, 1,    0,    60,     0,  0,  4.5f, 0,   false, 0,   0,   true },
+    {"serpent",          1400, 66, 132, 270, 1,    0,    400,    0,  0,  60,   0,   false, 0,   0,   false},
+    {"turret",           320,  24, 66,  0,   1,    0,    52,     0,  51, 41,   0,   false, 0,   0,   false},
+});
+// clang-format on
+static_assert(MACHINE_STATS.size() == MACHINE_KINDS);
+
+// The rig and the name on the screen, by rank.
+struct MachineNames {
+    std::array<std::string_view, 3> model;
+    std::array<std::string_view, 3> display;
+};
+// clang-format off
+constexpr auto MACHINE_NAMES = std::to_array<MachineNames>({
+    {{"grey",             "grey_armoured",             "grey_champion"},             {"GREY",         "ARMOURED GREY",         "CHAMPION GREY"        }},
+    {{"warrior",          "warrior_armoured",          "warrior_champion"},          {"WARRIOR",      "ARMOURED WARRIOR",      "CHAMPION WARRIOR"     }},
+    {{"brute",            "brute_armoured",            "brute_champion"},            {"BRUTE",        "ARMOURED BRUTE",        "CHAMPION BRUTE"       }},
+    {{"spitter",          "spitter_armoured",          "spitter_champion"},          {"SPITTER",      "ARMOURED SPITTER",      "CHAMPION SPITTER"     }},
+    {{"stalker",          "stalker_armoured",          "stalker_champion"},          {"STALKER",      "ARMOURED STALKER",      "CHAMPION STALKER"     }},
+    {{"wraith",           "wraith_armoured",           "wraith_champion"},           {"WRAITH",       "ARMOURED WRAITH",       "CHAMPION WRAITH"      }},
+    {{"warlock",          "warlock_armoured",          "warlock_champion"},          {"WARLOCK",      "ARMOURED WARLOCK",      "CHAMPION WARLOCK"     }},
+    {{"boss_overlord",    "boss_overlord_armoured",    "boss_overlord_champion"},    {"OVERLORD",     "ARMOURED OVERLORD",     "CHAMPION OVERLORD"    }},
+    {{"boss_broodmother", "boss_broodmother_armoured", "boss_broodmother_champion"}, {"BROODMOTHER",  "ARMOURED BROODMOTHER",  "CHAMPION BROODMOTHER" }},
+    {{"boss_voidtyrant",  "boss_voidtyrant_armoured",  "boss_voidtyrant_champion"},  {"VOID TYRANT",  "ARMOURED VOID TYRANT",  "CHAMPION VOID TYRANT" }},
+    {{"loader",           "loader_armoured",           "loader_champion"},           {"LOADER",       "ARMOURED LOADER",       "CHAMPION LOADER"      }},
+    {{"gardener",         "gardener_armoured",         "gardener_champion"},         {"GARDENER",     "ARMOURED GARDENER",     "CHAMPION GARDENER"    }},
+    {{"driller",          "driller_armoured",          "driller_champion"},          {"DRILLER",      "ARMOURED DRILLER",      "CHAMPION DRILLER"     }},
+    {{"siege",            "siege_armoured",            "siege_champion"},            {"SIEGE WALKER", "ARMOURED SIEGE WALKER", "CHAMPION SIEGE WALKER"}},
+    {{"arsenal",          "arsenal_armoured",          "arsenal_champion"},          {"ARSENAL",      "ARMOURED ARSENAL",      "CHAMPION ARSENAL"     }},
+    {{"obelisk",          "obelisk_armoured",          "obelisk_champion"},          {"OBELISK",      "ARMOURED OBELISK",      "CHAMPION OBELISK"     }},
+    {{"lasher",           "lasher_armoured",           "lasher_champion"},           {"LASHER",       "ARMOURED LASHER",       "CHAMPION LASHER"      }},
+    {{"coil",             "coil_armoured",             "coil_champion"},             {"COIL",         "ARMOURED COIL",         "CHAMPION COIL"        }},
+    {{"serpent",          "serpent_armoured",          "serpent_champion"},          {"SERPENT",      "ARMOURED SERPENT",      "CHAMPION SERPENT"     }},
+    {{"turret",           "turret_armoured",           "turret_champion"},           {"GUN TURRET",   "ARMOURED GUN TURRET",   "CHAMPION GUN TURRET"  }},
+});
+// clang-format on
+static_assert(MACHINE_NAMES.size() == MACHINE_KINDS);
+
+// Lengths of the states.
+struct MachineTimings {
+    float alert_length;
+    float deploy_length;
+    float hold_length;
+    float aim_length;
+    float beam_length;
+    float undeploy_length;
+    float deployed_turn_rate;  // while deploying, holding and aiming
+    float sweep_rate_cap;      // of a beam
+    float death_length;
+};
+// clang-format off
+constexpr auto MACHINE_TIMINGS = std::to_array<MachineTimings>({
+    {0.35f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+    {0.6f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.3f},
+    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+    {0.3f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1.3f},
+    {0.9f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.8f},
+    {0.9f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.8f},
+    {1,     0.9f, 0,    1,    1.8f, 0.7f, 1.1f, 0.45f, 2   },
+    {0.45f, 1.2f, 0,    0,    0,    0,    0.9f, 0.4f,  1.2f},
+    {0.5f,  1.2f, 0,    0.9f, 1.4f, 0,    1,    0.42f, 1.3f},
+    {0.45f, 0.9f, 0,    0,    0,    0.8f, 6,    0.4f,  1.2f},
+    {0.45f, 1.4f, 2.5f, 1.1f, 1.5f, 1.1f, 0.9f, 0.38f, 1.5f},
+    {0.45f, 1.4f, 0,    0,    0,    0,    1.7f, 0.4f,  2.4f},
+    {0.45f, 2.2f, 2.2f, 1,    1.4f, 1.8f, 1,    0.42f, 1.5f},
+    {0.4f,  0,    1.4f, 0,    0,    0,    0.9f, 0.4f,  1.5f},
+    {0.35f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  0.8f},
+    {0.6f,  1.7f, 1,    0,    0,    3,    0.9f, 0.4f,  1   },
+    {0.6f,  0,    0,    0,    0,    0,    1.4f, 0.4f,  1.8f},
+});
+// clang-format on
+static_assert(MACHINE_TIMINGS.size() == MACHINE_KINDS);
+
+enum class LeapStyle : uint8_t { pounce, warrior, siege, overlord, none };
+
+struct MachineMoves {
+    bool charges;
+    float charge_min;  // exclusive bounds of the distance
+    float charge_max;
+    float leap_min;
+    float leap_max;
+    float skill_cooldown;
+    float crouch_time;  // before the leap
+    float land_time;
+    int impact_damage;  // of a landing
+    float impact_radius;
+    LeapStyle leap_style;
+    float dodge_chance;  // the sum of the two is the chance that a hit makes it want to dash
+    float dodge_chance_more;
+    float weave;  // to the sides while it comes
+};
+// clang-format off
+constexpr auto MACHINE_MOVES = std::to_array<MachineMoves>({
+    {false, 0,   0,   110, 240, 4,    0.32f, 0.3f,  9,  54,  LeapStyle::pounce,   0.3f, 0,    0.35f},
+    {false, 0,   0,   0,   170, 9,    0.35f, 0.35f, 0,  0,   LeapStyle::warrior,  0.5f, 0,    0    },
+    {true,  120, 620, 0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   130, 360, 2.8f, 0.26f, 0.22f, 8,  54,  LeapStyle::pounce,   0,    0,    0.8f },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0.5f, 0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   330, 720, 16,   0.8f,  0.8f,  24, 125, LeapStyle::overlord, 0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   150, 15,   0.55f, 0.7f,  14, 95,  LeapStyle::siege,    0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0.3f },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+});
+// clang-format on
+static_assert(MACHINE_MOVES.size() == MACHINE_KINDS);
+
+struct MachineTurning {
+    float body_limit;
+    float head_yaw_limit;
+    float head_pitch_limit;
+    float pitch_rate;
+    float turn_rate;
+    float leg_turn_rate;
+    float head_turn_rate;
+    float response_time;  // in which a turn reaches its full rate
+    float stop_factor;
+    float sideways_factor;  // share of the speed at right angles to the legs
+    float aim_tolerance;
+    bool head_locked;
+};
+// clang-format off
+constexpr auto MACHINE_TURNING = std::to_array<MachineTurning>({
+    {1.5f, 1.15f, 0.55f, 3.5f, 7.5f,  6.5f,  10,   0.1f,  1,     0.5f,  0.2f,  false},
+    {1.7f, 1.15f, 0.55f, 2.6f, 3.6f,  3,     7,    0.14f, 1,     0.4f,  0.1f,  false},
+    {1.2f, 0.8f,  0.55f, 1.6f, 2.3f,  1.5f,  4,    0.24f, 1.15f, 0.2f,  0.1f,  false},
+    {1.5f, 1.15f, 0.55f, 2.4f, 3.4f,  3.2f,  7,    0.14f, 1,     0.4f,  0.13f, false},
+    {0.7f, 1.4f,  0.3f,  3,    8,     7.5f,  15,   0.08f, 1,     0.5f,  0.1f,  false},
+    {2.2f, 1.15f, 0.55f, 3,    4.6f,  4,     7,    0.18f, 1,     1,     0.13f, false},
+    {1.7f, 1.15f, 0.55f, 1.8f, 2.6f,  1.9f,  5,    0.2f,  1,     0.3f,  0.14f, false},
+    {1.5f, 0.9f,  0.55f, 1,    1.6f,  0.7f,  3,    0.42f, 1.25f, 0.12f, 0.12f, false},
+    {0.7f, 1.1f,  0.25f, 0.8f, 1.35f, 0.6f,  3.2f, 0.42f, 1.25f, 0.12f, 0.18f, false},
+    {1.5f, 0.9f,  0.55f, 0.9f, 1.5f,  0.6f,  2.8f, 0.5f,  1.25f, 0.12f, 0.12f, false},
+    {1.5f, 0.8f,  0.55f, 1.6f, 2.1f,  1.2f,  4,    0.25f, 1.15f, 0.2f,  0.1f,  false},
+    {4,    0.7f,  0.55f, 1.4f, 1.6f,  0,     5,    0.35f, 1.15f, 0.4f,  0.18f, false},
+    {4,    0.7f,  0.55f, 1.8f, 2.8f,  0,     5,    0.2f,  1.15f, 0.4f,  0.2f,  false},
+    {2.4f, 0.6f,  0.55f, 0.9f, 1.25f, 0.45f, 2.5f, 0.45f, 1.25f, 0.12f, 0.06f, true },
+    {4,    0.7f,  0.55f, 1.1f, 1.3f,  0,     3,    0.4f,  1.15f, 0.4f,  0.1f,  false},
+    {4,    1.3f,  0.55f, 1.1f, 1,     0,     9,    0.4f,  1.15f, 0.4f,  0.1f,  false},
+    {1.4f, 1.15f, 0.55f, 3,    5,     5,     8,    0.12f, 1,     0.45f, 0.15f, false},
+    {1.7f, 1.15f, 0.55f, 6,    9,     9,     12,   0.08f, 1,     0.4f,  0.4f,  false},
+    {1.5f, 0.9f,  0.55f, 1.6f, 2,     2,     3,    0.3f,  1.25f, 0.12f, 0.25f, false},
+    {4,    0.7f,  0.55f, 1.2f, 1.2f,  0,     4,    0.45f, 1.15f, 0.4f,  0.12f, false},
+});
+// clang-format on
+static_assert(MACHINE_TURNING.size() == MACHINE_KINDS);
+
+constexpr const MachineStats& stats_of(MachineKind kind) {
+    return MACHINE_STATS[size_t(kind)];
+}
+constexpr const MachineTimings& timings_of(MachineKind kind) {
+    return MACHINE_TIMINGS[size_t(kind)];
+}
+constexpr const MachineMoves& moves_of(MachineKind kind) {
+    return MACHINE_MOVES[size_t(kind)];
+}
+constexpr const MachineTurning& turning_of(MachineKind kind) {
+    return MACHINE_TURNING[size_t(kind)];
+}
+
+// "Boss", "giant" and "large" mean different sets; is_boss_kind stands in levels.h.
+
+// Has a rig of its own as a giant, and health by the number of marines.
+constexpr bool has_giant_rig(MachineKind kind) {
+    using enum MachineKind;
+    return kind == boss_overlord || kind == boss_broodmother || kind == boss_voidtyrant ||
+           kind == arsenal;
+}
+
+// Never leaves its spot, whatever pushes it.
+constexpr bool is_stationary_kind(MachineKind kind) {
+    using enum MachineKind;
+    return kind == gardener || kind == arsenal || kind == obelisk || kind == turret;
+}
+
+// Dies slowly and in pieces.
+constexpr bool is_large_kind(MachineKind kind) {
+    using enum MachineKind;
+    return is_boss_kind(kind) || is_stationary_kind(kind) || kind == siege;
+}
+
+// Counts as a giant on the card of a sector.
+constexpr bool is_card_giant_kind(MachineKind kind) {
+    return is_boss_kind(kind) || kind == MachineKind::siege;
+}
+
+// The camera shows its awakening.
+constexpr bool is_reveal_kind(MachineKind kind) {
+    return is_card_giant_kind(kind) && kind != MachineKind::arsenal;
+}
+
+// Seconds of the hurt shake before the death clip.
+constexpr float dying_time(MachineKind kind) {
+    if (is_boss_kind(kind)) return 2.8f;
+    return is_large_kind(kind) ? 1.8f : 0.0f;
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <vector>
+
+#include "base/vectors.h"
+#include "levels/levels.h"
+
+enum class SegmentKind : uint8_t { head, plain, vent, tail };
+
+// A piece of a dead chained body.
+struct BodyPiece {
+    Vec3 pos{};
+    Vec3 vel{};
+    float yaw = 0;
+    float pitch = 0;
+    float roll = 0;
+    float yaw_rate = 0;
+    float pitch_rate = 0;
+    float roll_rate = 0;
+    float radius = 0;
+};
+
+struct SegmentFrame {
+    float x = 0;
+    float y = 0;
+    float z = 0;
+    float yaw = 0;
+    float pitch = 0;
+    float roll = 0;
+};
+
+// A chain of joints that follows its head.
+struct Spine {
+    std::vector<float> segment_lengths{};
+    std::vector<Vec3> joints{};  // one more than the segments, like the next three
+    std::vector<Vec3> prev_joints{};
+    std::vector<Vec3> soft_pos{};
+    std::vector<Vec3> soft_vel{};
+    std::deque<Vec3> trail{};
+    std::vector<float> limpness{};
+    std::vector<float> twist{};
+    std::vector<Vec3> fall_vel{};
+    std::vector<BodyPiece> pieces{};
+    float trail_step = 0;
+    float bend_limit = 0;
+    float thickness = 0;
+    float pieces_time = 0;
+};
+
+struct Surfacing {
+    Vec3 point{};
+    float age = 0;
+};
+
+// The body of a coil or a serpent.
+struct ChainBody {
+    Spine spine{};
+    std::vector<SegmentKind> segment_kinds{};
+    std::vector<Vec3> target_joints{};  // clients only: the joints of the last snapshot
+    std::vector<Surfacing> recent_surfacings{};
+    std::vector<uint8_t> struck{};
+    std::optional<Vec3> surface_point{};
+    std::array<float, 2> tail_whip{};
+    std::array<float, 2> rear{};
+    Vec3 head_point{};
+    Vec3 prev_head{};
+    Vec3 lunge_point{};
+    float head_heading = 0;
+    float head_pitch = 0;
+    float head_speed = 0;
+    float slither_phase = 0;
+    float side = 1;
+    float rest_time = 0;
+    float surface_time = 0;
+    float body_clock = 0;
+    float mouth_time = 0;
+    std::array<float, 5> vent_change_time{9, 9, 9, 9, 9};
+    std::array<int, 5> vent_health{120, 120, 120, 120, 120};
+    std::array<float, 5> vent_exposure{};
+    std::array<float, 4> contact_clocks{};  // per marine
+    MachineRank rank = MachineRank::common;
+    MachineKind kind = MachineKind::none;
+    uint8_t vents_open = 0;
+};

@@ -1,0 +1,251 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/vectors.h"
+
+// What the game keeps for its pictures: the canvas, cameras, menus, map and the state of the HUD.
+
+struct ViewVertex {
+    float vx = 0;  // view space; vz is the depth
+    float vy = 0;
+    float vz = 0;
+    float u = 0;  // texels
+    float v = 0;
+    Vec3 c{};     // world position where the rasteriser lights it, else its light
+    float s = 0;  // column and row in samples of the light grid
+    float t = 0;
+};
+
+struct CanvasLight {
+    std::vector<uint64_t> shadow_bits{};  // a bit a cell of the ground, set where it is shadowed
+    size_t shadow_width = 0;
+    float x = 0;
+    float y = 0;
+    float z = 0;
+    float r = 0;
+    float g = 0;
+    float b = 0;
+    float radius = 0;
+    float shadow_strength = 0;
+    float shadow_scale = 0;
+};
+
+// Baked lamp light of one face.
+struct LightGrid {
+    std::vector<Vec3> samples{};
+    int width = 0;
+    int height = 0;
+};
+
+constexpr uint32_t NO_LIGHT_GRID = 0xFFFFFFFF;
+
+// A picture with depth. Colours are 0x00RRGGBB; on the page over the GPU's picture the top byte is
+// the transparency, 0 opaque.
+struct Canvas {
+    std::vector<uint32_t> pixels{};
+    std::vector<float> depth{};              // 1 / distance, 0 nothing drawn
+    std::vector<CanvasLight> lights{};       // of the frame, at most 28
+    std::vector<CanvasLight> lamp_lights{};  // of the sector
+    std::vector<std::array<float, 12>> quad_light_cache{};
+    std::vector<LightGrid> light_grids{};
+    std::vector<uint32_t> light_grid_index{};  // 14 a cell
+    std::vector<ViewVertex> scratch_vertices{};
+    std::vector<Vec3> scratch_colours{};
+    std::vector<float> shadow{};
+    size_t width = 0;
+    size_t height = 0;
+    Vec3 fog_colour{8, 11, 20};
+    Vec3 ambient{0.055f, 0.06f, 0.085f};
+    Vec3 normal{0, 1, 0};
+};
+
+Canvas canvas_new(size_t width, size_t height);
+
+struct FrameCamera {
+    float sin_pitch = 0;
+    float cos_pitch = 1;
+    float forward_x = 1;
+    float forward_z = 0;
+    float right_x = 0;
+    float right_z = 1;
+    float eye_x = 0;
+    float eye_y = 0;
+    float eye_z = 0;
+    float yaw = 0;
+    float pitch = 0;
+    float kick = 0;   // pixels that the picture is shifted down
+    float focal = 0;  // projection scale in pixels
+    float centre_x = 0;
+    float centre_y = 0;
+};
+
+// A camera that is not the local marine's eye: the view of the dead, of an arrival, of a boss that
+// wakes. The weapon in hand and the torch are off meanwhile.
+struct CameraOverride {
+    std::string title{};
+    std::string subtitle{};
+    float x = 0;
+    float y = 0;
+    float z = 0;
+    float yaw = 0;
+    float pitch = 0;
+    float zoom = 0;
+    float fade = 0;
+};
+
+struct CameraSide {
+    float x = 0;
+    float z = 0;
+    float side = 0;
+};
+
+struct ParticlePlace {
+    Vec3 pos{};
+    Vec3 angles{};
+};
+
+// Where things were a tick ago, to draw them between two ticks.
+struct PreviousState {
+    std::vector<Vec3> marines{};
+    std::vector<Vec3> machines{};
+    std::vector<Vec3> projectiles{};
+    std::vector<ParticlePlace> particles{};
+    std::vector<float> doors{};
+    std::vector<float> lifts{};
+};
+
+struct VisibleCell {
+    float key = 0;  // squared distance in cells
+    int x = 0;
+    int z = 0;
+};
+
+struct SpriteListEntry {
+    float key = 0;
+    uint8_t thing = 0;  // 0 machine, 1 pickup, 2 projectile, 3 event, 4 marine
+    size_t index = 0;
+};
+
+struct MarineAimRay {
+    Vec3 origin{};
+    uint8_t id = 0;
+    Vec3 direction{};
+};
+
+struct MarineLabelAnchor {
+    uint8_t id = 0;
+    Vec3 point{};
+};
+
+struct MenuViewItem {
+    std::string label{};
+    bool enabled = true;
+};
+
+// The open menu as it is drawn.
+struct MenuView {
+    std::string title{};
+    std::vector<MenuViewItem> items{};
+    std::vector<std::string> help{};
+    size_t selected = 0;
+    bool demo = false;  // a bot plays behind it
+};
+
+struct CardLine {
+    std::vector<std::string> texts{};
+    std::string tag{};
+    uint32_t colour = 0;
+    bool list = false;
+};
+
+// What is told of the next sector.
+struct SectorCard {
+    std::string title{};
+    std::vector<CardLine> lines{};
+    std::string goal{};
+    uint32_t level_index = 0;
+    uint32_t cycle = 0;
+};
+
+enum class ContactClass : uint8_t { common, strong, boss };
+
+struct RadarContact {
+    int id = 0;  // of a machine; titans 10000 + position
+    float x = 0;
+    float z = 0;
+    float facing = 0;
+    float health = 0;
+    float seen = 0;  // clock
+    ContactClass contact_class = ContactClass::common;
+};
+
+struct HitMark {
+    float x = 0;
+    float z = 0;
+    float time = 0;
+};
+
+struct RouteCell {
+    int x = 0;
+    int z = 0;
+};
+
+struct MapRadarState {
+    std::vector<RadarContact> contacts{};
+    std::vector<HitMark> hits{};
+    std::vector<RouteCell> route{};
+    std::optional<int> last_health{};
+    std::optional<uint32_t> level_index{};
+    std::optional<std::array<int, 4>> route_key{};
+    float last_clock = 0;
+};
+
+enum class MapGoalKind : uint8_t { fuse, blast_door, warden, valve, energy_pylon, boss, exit };
+
+struct MapGoal {
+    std::string text{};
+    float x = 0;
+    float z = 0;
+    MapGoalKind kind = MapGoalKind::fuse;
+};
+
+struct VoiceChatState {
+    std::array<bool, 4> mutes{};
+    uint8_t mic_state = 0;  // 0 idle, 1 opening, 2 sending
+    std::vector<uint8_t> talkers{};
+    std::string status{};
+    bool nobody_shown = false;
+};
+
+using StageTime = std::pair<std::string_view, double>;  // ms
+
+struct ProfilerStats {
+    std::vector<StageTime> stages{};
+    std::vector<StageTime> hud_stages{};
+    double frame_ms = 0;
+    std::array<double, 8> phase_ms{};  // AUDIO INPUT NET SIM SNAP RENDER BLIT PRESENT
+    double remainder = 0;
+    uint32_t ticks = 0;
+    std::vector<StageTime> shown_stages{};
+    std::vector<StageTime> shown_hud_stages{};
+    double shown_frame_ms = 0;
+    std::array<double, 8> shown_phase_ms{};
+    double shown_remainder = 0;
+    uint32_t shown_ticks = 0;
+    std::array<double, 90> history{};
+    size_t history_count = 0;
+    size_t history_index = 0;
+    double average = 0;
+    double rate = 0;
+    double peak = 0;
+    double low = 0;
+    bool on = false;
+};

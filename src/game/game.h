@@ -1,0 +1,267 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "enemies/titans.h"
+#include "game/drawing.h"
+#include "game/hearing.h"
+#include "game/inputs.h"
+#include "game/machine.h"
+#include "game/player.h"
+#include "game/records.h"
+#include "levels/levels.h"
+#include "rigs/mesh.h"
+#include "rigs/ragdoll.h"
+#include "rigs/rig.h"
+#include "textures/texture.h"
+
+constexpr float TICK = 1.0f / 60;
+
+enum class EndState : uint8_t { running, all_down, cleared };
+
+struct SkyStar {
+    Vec3 dir{};
+    uint32_t colour = 0;
+};
+
+struct RespawnPickup {
+    size_t pickup = 0;
+    float seconds = 0;
+};
+
+struct MarineLoadout {
+    uint8_t id = 0;
+    uint8_t owned = 0;
+};
+
+struct RosterEntry {
+    uint8_t id = 0;
+    std::string name{};
+};
+
+// Who plays, and how marines come and go.
+struct Crew {
+    std::vector<MarineLoadout> loadout{};  // weapons kept over sectors
+    std::vector<RosterEntry> roster{};     // the first is the host
+    std::array<bool, 4> use_latches{};
+    std::optional<RespawnPoint> respawn_point{};
+    float local_dead_time = 0;
+    bool entry_wait = false;  // marines come in through an arriving state
+    uint8_t entry_state = 0;
+    std::vector<uint8_t> downed_announced{};
+};
+
+// What the machines of the sector share.
+struct Squad {
+    uint8_t last_machine_id = 0;
+    uint32_t machines_tick = 0;
+    std::vector<uint8_t> machine_targets{};  // a marine for each machine, by position; 255 none
+    std::array<MarineWatch, 4> marine_watch{};
+    std::vector<SquadAlert> alerts{};  // at most 6
+    uint8_t alert_seq = 0;
+    std::vector<AlertPosition> alert_positions{};
+    std::vector<CoverPoint> cover_points{};
+    std::vector<float> cell_light{};
+};
+
+struct RingHit {
+    uint8_t titan = 0;
+    uint8_t ring = 0;
+    uint8_t marine = 0;
+};
+
+struct RingPropHit {
+    uint8_t titan = 0;
+    uint8_t ring = 0;
+    size_t prop = 0;
+};
+
+struct TitanFight {
+    std::vector<Titan> list{};
+    std::vector<std::optional<TitanRig>> rigs{};   // by TitanKind, once made
+    std::vector<std::vector<PartMatrix>> poses{};  // a list a titan, like the next
+    std::vector<std::vector<TitanColumn>> columns{};
+    size_t players_seen = 0;
+    std::vector<uint8_t> attacking_flags{};
+    std::vector<RingHit> ring_hits{};
+    std::vector<RingPropHit> ring_prop_hits{};
+};
+
+struct ImmunePing {
+    uint8_t id = 0;
+    float time = 0;
+};
+
+// Who does damage at the moment, and how; the rules of damage read it.
+struct HarmSource {
+    uint8_t actor = 255;  // marine
+    uint8_t actor_weapon = 255;
+    uint16_t actor_input_seq = 0;
+    MachineKind attacker_kind = MachineKind::none;  // that hurts marines now
+    std::optional<Vec3> current_hit_point{};
+    bool weak_spot_hit = false;
+    bool lens_hit = false;
+    bool load_crush = false;
+    std::array<int, MACHINE_KINDS> damage_by_kind{};
+    std::vector<ImmunePing> immune_pings{};
+    float last_immune_message = -100;
+};
+
+struct HudState {
+    std::string text{};
+    float seconds = 0;
+    std::vector<MessageLogEntry> message_log{};  // at most 4
+    std::vector<float> message_ages{};
+    uint16_t message_seq = 0;
+    Banner banner{};
+    uint32_t announced_cycle = 0;
+    std::optional<BossBar> boss_bar{};
+    std::map<uint8_t, int> boss_health{};
+    HintState hints{};
+    std::optional<uint32_t> titan_hint_sector{};
+    uint8_t titan_hint_mask = 0;
+    float shake = 0;  // 0..1, falls by 2.2 a second
+    ScreenFlash flash{};
+    std::optional<MenuView> menu_view{};
+    std::optional<SectorCard> sector_card{};
+    MapRadarState map_radar{};
+    bool map_open = false;
+    uint8_t radar_zoom = 0;
+    uint8_t map_zoom = 0;
+    VoiceChatState voice{};
+};
+
+struct Cheats {
+    bool no_harm = false;
+    bool door_pass = false;
+    bool used = false;
+    uint8_t map_reveal = 0;  // 0..2
+    size_t arena_spawned = 0;
+};
+
+// Drawing state that outlives a frame.
+struct ViewState {
+    bool shadows_on = true;
+    Canvas canvas{};
+    FrameCamera camera{};
+    std::optional<CameraOverride> camera_override{};
+    std::optional<CameraSide> camera_side{};
+    float tick_blend = 1;  // 0..1 between the last two ticks
+    PreviousState previous{};
+    std::vector<uint8_t> visibility{};  // per cell
+    std::vector<VisibleCell> visible_cells{};
+    std::vector<SpriteListEntry> sprite_list{};
+    std::vector<Vec3> skin_positions{};
+    std::vector<Vec3> skin_normals{};
+    std::vector<MarineAimRay> aim_rays{};
+    std::vector<MarineLabelAnchor> label_anchors{};
+    ProfilerStats profiler{};
+};
+
+// A client plays its own marine ahead of the host.
+struct PredictState {
+    bool enabled = true;
+    bool log = false;
+    bool has_state = true;  // worth showing
+    bool seat_confirmed = true;
+    bool level_from_snapshot = false;
+    bool host_lost = false;
+    std::deque<UnconfirmedInput> inputs{};  // at most 120
+    std::vector<uint64_t> impact_notes{};
+    uint32_t input_counter = 0;
+    std::optional<uint32_t> respawn_press{};  // input sequence
+    Vec3 previous_position{};
+    Vec3 visual_offset{};
+    float since_snapshot = 0;
+    uint32_t reconciled = 0;
+    uint32_t corrections = 0;
+    float largest_correction = 0;
+    float correction_sum = 0;
+    uint32_t snaps = 0;
+    bool own_position = false;
+    size_t weapon = 1;
+};
+
+// The whole running game. It is moved, never copied.
+struct Game {
+    Level level{};
+    TextureSet textures{};
+    // The content of the process, shared by every game.
+    std::span<const Model> models{};  // 0..3 marines, 4..43 ten groups of four frames, 44..50
+                                      // props, 51..55 weapons
+    std::span<const NamedRig> rigs{};
+    std::vector<SkyStar> stars{};
+
+    std::vector<Player> players{};  // at most 4
+    size_t local_index = 0;
+    uint8_t local_id = 0;
+    std::vector<Machine> machines{};
+    std::vector<Projectile> projectiles{};
+    std::vector<Pickup> pickups{};  // the sector's own first
+    size_t level_pickup_count = 0;
+    uint8_t last_drop_id = 0;
+    std::vector<RespawnPickup> respawn_pickups{};
+    std::vector<Beam> beams{};
+    std::vector<MachineHitMark> machine_hits{};  // at most 12
+    std::vector<BurningPool> burning_pools{};    // at most 14
+    std::vector<GameEvent> events{};
+    uint16_t event_counter = 0;
+    std::vector<uint64_t> own_sound_notes{};
+    std::vector<Particle> particles{};
+    uint32_t particle_counter = 0;
+    std::vector<Ragdoll> ragdolls{};
+    std::vector<PowerCut> power_cuts{};
+
+    float clock = 0;
+    uint32_t cycle = 1;
+    int kills = 0;  // of the sector, like the next two
+    int machines_spawned = 0;
+    uint32_t fuses = 0;
+    uint8_t sector_entry = 0;  // wraps
+    bool boss_down = false;    // the portal is open
+    EndState end_state = EndState::running;
+    float all_down_grace = 0;
+    ReadyUp ready_up{};
+    std::vector<uint8_t> restart_holders{};
+    bool restart_armed = false;
+    float restart_armed_time = 0;
+    bool shoulder_weapons_on = true;
+    RunTotals run{};
+    Stats stats{};
+    std::optional<Ending> ending{};
+    uint32_t rng = 0;  // xorshift32
+
+    Fog fog{};
+    EarsState ears{};
+    MusicState music{};
+    bool is_predicted = false;  // a client's game
+    PredictState predict{};
+
+    Crew crew{};
+    Squad squad{};
+    TitanFight titan{};
+    HarmSource harm{};
+    HudState hud{};
+    Cheats cheat{};
+    ViewState view{};
+};
+
+// Called at the end of each tick with the finished game: music and hearing lie above the
+// simulation.
+using AfterTick = std::function<void(Game&)>;
+
+// A new run in sector 0 with one marine of that id.
+Game game_new(uint8_t local_id);
+
+// One tick of 1/60 s. It depends on nothing but the game and the inputs.
+void game_step(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs,
+               const AfterTick& after = {});

@@ -1,0 +1,343 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/vectors.h"
+#include "levels/levels.h"
+#include "rigs/rig.h"
+
+// What the hearing step and the music director remember from tick to tick. They turn the game into
+// placed sounds; no rule of play reads any of it.
+
+struct HeardSound {
+    uint32_t tag = 0;  // 1 placed in the world
+    float x = 0;
+    float y = 0;
+    float z = 0;
+    float gain = 1;
+    float pan = 0;
+    float cutoff = 16000;  // Hz
+    float reverb = 0;
+    float pitch = 1;
+    float delay = 0;       // of one-shots, seconds
+    uint32_t emitter = 0;  // of loops
+    uint8_t sound = 0;
+};
+
+struct LoopCandidate {
+    float score = 0;
+    HeardSound sound{};
+};
+
+struct Listener {
+    bool valid = false;
+    float right_x = 0;
+    float right_z = 0;
+    float x = 0;
+    float y = 0;
+    float z = 0;
+};
+
+struct RoomTap {
+    float delay = 0;
+    float gain = 0;
+    float pan = 0;
+    float cutoff = 0;
+};
+
+struct Room {
+    bool valid = false;
+    std::array<RoomTap, 8> taps{};
+    float late_size = 0;
+    float decay = 0;
+    float damping = 0;
+    float late_gain = 0;
+};
+
+struct SoundPath {
+    bool portal = false;
+    Vec3 point{};
+    float extra = 0;
+    float gain = 1;
+    float cutoff = 3.4028235e38f;
+};
+
+struct CachedPath {
+    SoundPath path{};
+    uint32_t emitter = 0;
+    uint32_t tick = 0;
+};
+
+// How sound spreads from the listener over the cells.
+struct PropagationField {
+    std::vector<uint16_t> parents{};
+    std::vector<float> costs{};
+    std::vector<uint8_t> closed_doors{};
+    std::vector<uint16_t> queue{};
+    Cell cell{};
+    uint32_t tick = 0;
+};
+
+struct ProbeHit {
+    float distance = 0;
+    uint8_t material = 5;
+};
+
+struct MarineEarRecord {
+    size_t weapon = 0;
+    Vec3 pos{};
+    float airborne_time = 0;
+    float highest_y = 0;
+    int health = 0;
+    int armour = 0;
+    float hurt_cooldown = 0;
+    float arm_timer = 0;
+    float action_time = 0;
+    float clip_time = 0;
+    float stride = 0;
+    float lightning_timer = 0;
+    float nailgun_timer = 0;
+    float lock_progress = 0;
+    float click_timer = 0;
+    float shoulder_time = 0;
+    float shoulder_charge = 0;
+    float arrival_time = 0;
+    uint8_t id = 0;
+    uint8_t shoulder_events = 0;
+    uint8_t action = 0;
+    bool alive = false;
+    bool downed = false;
+    bool grounded = false;
+    bool not_in_play = false;
+};
+
+struct MachineEarRecord {
+    std::optional<size_t> clip{};
+    float clip_time = 0;
+    Vec3 pos{};
+    float yaw = 0;
+    float progress = 0;
+    int health = 0;
+    float death_clock = 0;
+    float servo_timer = 0;
+    float pain_timer = 0;
+    uint16_t parts = 0;
+    bool alive = false;
+    bool dormant = false;
+    bool burrowed = false;
+    uint8_t lasher = 0;
+    uint8_t state = 0;
+    uint8_t id = 0;
+    uint8_t attack = 0;
+    uint8_t plates = 0;
+};
+
+struct FlightRecord {
+    uint32_t emitter = 0;
+    Vec3 pos{};
+    Vec3 vel{};
+    float distance = 0;
+    float timer = 0.8f;
+    uint8_t type = 0;
+    bool flag = false;
+    bool matched = false;
+    bool done = false;
+};
+
+struct EndedFlight {
+    uint8_t type = 0;
+    Vec3 point{};
+};
+
+struct TitanMemory {
+    float phase_time = 0;
+    uint8_t id = 0;
+    uint8_t steps = 0;
+    uint8_t attack = 0;
+    uint8_t shots = 0;
+    uint8_t phase = 0;
+    bool alive = false;
+    bool fallen = false;
+};
+
+// A body that fell to the ground.
+struct Thud {
+    Vec3 point{};
+    float mass = 0;
+    float impact = 0;
+    bool in_liquid = false;
+};
+
+struct HeardHit {
+    Vec3 pos{};
+    uint32_t count = 0;
+    uint8_t sound = 0;
+    float pitch = 1;
+};
+
+struct MachineHitMemory {
+    uint8_t machine = 0;
+    float age = 0;
+};
+
+struct EventMark {
+    uint8_t event_class = 0;
+    Vec3 pos{};
+};
+
+struct SoundSource {
+    std::optional<size_t> prop{};
+    Vec3 point{};
+    uint8_t sound = 0;
+};
+
+struct KitClip {
+    const Rig* rig = nullptr;
+    size_t clip = 0;
+};
+
+// Where the idle clip of each kit is, so that its events are heard and seen once.
+struct KitClipCache {
+    std::vector<KitClip> clips{};
+    bool built = false;
+    uint32_t sector = 0;
+    float clock = 0;
+};
+
+struct DoorMemory {
+    float openness = 0;
+    bool locked = false;
+};
+
+struct LiftMemory {
+    float t = 0;
+    bool moving = false;
+};
+
+struct VaultMemory {
+    uint8_t state = 0;
+    float timer = 0;
+};
+
+struct PoolMemory {
+    float valve_open = 0;
+    float drained = 0;
+};
+
+struct DropMemory {
+    Vec3 point{};
+    float life = 0;
+    uint8_t kind = 0;
+    uint8_t id = 0;
+};
+
+struct LoadMemory {
+    uint8_t state = 0;
+    uint8_t broken = 0;
+};
+
+// The sector as it was a tick ago.
+struct SectorMemory {
+    std::vector<bool> props{};
+    std::vector<DoorMemory> doors{};
+    std::vector<LiftMemory> lifts{};
+    std::vector<VaultMemory> vaults{};
+    std::vector<PoolMemory> pools{};
+    std::vector<bool> pickups{};
+    std::vector<DropMemory> drops{};
+    uint32_t fuses = 0;
+    bool boss_down = false;
+    std::vector<uint8_t> eyes{};
+    std::vector<uint8_t> sections{};
+    std::vector<uint8_t> machine_ids{};
+    std::vector<uint64_t> cell_sets{};
+    std::vector<uint64_t> slabs{};
+    bool storm_seen = false;
+    uint8_t storm_passes = 0;
+    std::vector<LoadMemory> loads{};
+    std::vector<uint16_t> meteor_whistles{};
+    std::vector<uint16_t> meteor_impacts{};
+};
+
+struct EarsState {
+    std::vector<HeardSound> one_shots{};  // of this tick
+    std::vector<HeardSound> loops{};
+    std::vector<LoopCandidate> candidates{};
+    std::vector<CachedPath> path_cache{};
+    PropagationField field{};
+    Listener listener{};
+    Room room{};
+    std::array<ProbeHit, 8> probes{};
+    size_t next_probe = 0;
+    bool all_probed = false;
+    std::vector<MarineEarRecord> marines{};
+    std::vector<MachineEarRecord> machines{};
+    std::vector<FlightRecord> flights{};
+    std::vector<EndedFlight> ended_flights{};
+    uint16_t flight_counter = 0;
+    std::vector<TitanMemory> titans{};
+    bool built = false;
+    uint32_t sector = 0;
+    uint32_t rng = 0;  // seeded at its first use
+    float deafen = 0;
+    float ring_cooldown = 0;
+    uint32_t tick = 0;
+    float last_clock = 0;
+    bool fire = false;  // the local marine's buttons
+    bool use = false;
+    bool prev_fire = false;
+    bool prev_use = false;
+    uint8_t prev_end_state = 0;
+    std::vector<Thud> thuds{};  // at most 16
+    bool has_thuds = false;
+    std::vector<HeardHit> heard_hits{};
+    std::vector<MachineHitMemory> hit_memory{};
+    std::vector<EventMark> event_marks{};
+    std::vector<SoundSource> sources{};
+    float far_timer = 9;
+    float spark_timer = 3;
+    float gurgle_timer = 0;
+    KitClipCache kit_clips{};
+    size_t rows_shown = 0;
+    size_t lines_shown = 0;
+    SectorMemory memory{};
+};
+
+struct MusicRequest {
+    int64_t track = -1;
+    float fade = 1.5f;
+    float speed = 1;
+    float muffle = 0;
+    float gain = 1;
+    uint32_t id = 0;
+};
+
+struct MusicState {
+    std::optional<size_t> explore_track{};
+    std::optional<size_t> room{};  // zone
+    std::optional<size_t> boss_track{};
+    std::optional<size_t> between_track{};
+    std::optional<size_t> ending_track{};
+    std::vector<VaultState> vault_states{};
+    std::vector<uint8_t> woken{};  // machines that have had their sting
+    bool initialised = false;
+    uint32_t level = 0;
+    size_t area_count = 0;
+    size_t standing_pylons = 0;
+    size_t sealed_doors = 0;
+    std::string last_sting{};
+    MusicRequest request{};
+    uint32_t fuse_count = 0;
+    uint32_t pick_counter = 0;
+    float explore_timer = 0;
+    uint32_t rng = 0;
+    bool boss_down = false;
+    bool explore_initialised = false;
+    uint8_t situation = 20;  // 20 calm, 21 dark, else the kind of the boss in sight
+};

@@ -1,0 +1,137 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "base/vectors.h"
+#include "rigs/anim.h"
+
+struct Game;
+
+// Weapon slots.
+enum WeaponSlot : uint8_t {
+    FIST,
+    SHOTGUN,
+    NAILGUN,
+    ROCKET_LAUNCHER,
+    LIGHTNING,
+    RAILGUN,
+    SWARM,
+    IMPLODER,
+    SHOULDER_WEAPON,  // only in statistics and as the acting weapon
+    NO_WEAPON = 255
+};
+constexpr size_t WEAPONS = 8;
+
+enum AmmoPool : uint8_t { SHELLS, NAILS, ROCKETS, CELLS, SLUGS };
+constexpr size_t AMMO_POOLS = 5;
+constexpr auto AMMO_CAP = std::to_array<int>({100, 200, 50, 100, 20});
+
+struct WeaponAmmo {
+    std::string_view name{};
+    size_t pool;
+    int per_shot;
+    int found;  // rounds that come with the weapon
+};
+constexpr auto WEAPON_AMMO_TABLE = std::to_array<WeaponAmmo>({
+    {"FIST",      SHELLS,  0,  0 },
+    {"SHOTGUN",   SHELLS,  1,  30},
+    {"NAILGUN",   NAILS,   1,  80},
+    {"ROCKETS",   ROCKETS, 1,  10},
+    {"LIGHTNING", CELLS,   1,  60},
+    {"RAILGUN",   SLUGS,   1,  8 },
+    {"SWARM",     ROCKETS, 2,  12},
+    {"IMPLODER",  CELLS,   20, 40},
+});
+static_assert(WEAPON_AMMO_TABLE.size() == WEAPONS);
+
+// What the hands do with the weapon.
+enum class ViewmodelState : uint8_t { idle, fire, charge, holster, draw, inspect };
+
+// `Player::state`: waiting to arrive, for a short or a long while, or in play.
+constexpr uint8_t ARRIVING_SHORT = 0;
+constexpr uint8_t ARRIVING_LONG = 1;
+constexpr uint8_t IN_PLAY = 2;
+
+// A lasher's rope that drags the marine.
+struct MarinePull {
+    uint32_t active = 0;
+    Vec2 target{};
+    float stop = 0;  // distance at which it lets go
+    float speed = 0;
+    float left = 0;  // seconds
+    uint8_t machine = 0;
+};
+
+struct MarineGear {
+    size_t weapon = SHOTGUN;         // in hand
+    size_t weapon_wanted = SHOTGUN;  // chosen
+    uint8_t owned = 3;               // bit n = slot n
+    std::array<int, AMMO_POOLS> ammo{30, 0, 0, 0, 0};
+    float fire_cooldown = 0;
+    float flash_time = 0;  // 0.08 at each shot
+    ViewmodelState hands = ViewmodelState::idle;
+    float hands_time = 0;
+    float hands_length = 0;
+    float charge = 0;       // railgun and imploder, 0..1
+    float lock = 0;         // swarm, 0..1
+    uint8_t locked_id = 0;  // machine, 0 none
+    uint8_t salvo_left = 0;
+    float salvo_timer = 0;
+    float shoulder_charge = 1;
+    float shoulder_time = 0;  // counts up, 0.0001 to 1.2 while firing, else 0
+};
+
+struct MarineInput {
+    int seq = 0;                 // last input applied
+    uint8_t requested_slot = 1;  // last seen in a remote input
+    uint8_t buttons = 0;         // bit 0 fire, 1 second, 2 use
+    bool button_latch = false;   // buttons from before entering play are still held
+};
+
+// One marine.
+struct Player {
+    uint8_t id = 0;     // seat; id & 3 the colour, id & 7 the mask bit
+    bool alive = true;  // a downed marine is alive
+    uint8_t state = IN_PLAY;
+    float state_time = 0;  // seconds waiting in a state other than IN_PLAY
+    float x = 0;
+    float z = 0;
+    float y = 0;  // the eye, 45 above the feet
+    float vel_x = 0;
+    float vel_z = 0;
+    float vspeed = 0;
+    float yaw = 0;
+    float pitch = 0;
+    float safe_x = 0;  // last dry ground
+    float safe_z = 0;
+    float step_phase = 0;
+    bool no_harm = false;  // cheats, copied to the local marine each tick
+    bool door_pass = false;
+
+    float jump_buffer = 0;  // seconds a jump press still counts
+    float hover_left = 0;
+    bool jump_held = false;  // second button in the last tick
+    bool on_ground = true;
+    MarinePull pull{};
+
+    int health = 100;
+    int armour = 0;
+    float hit_cooldown = 0;  // no damage while above 0
+    float dead_time = 0;
+    float bleed_out = 0;         // above 0: downed
+    float revive = 0;            // 0..1
+    bool can_be_downed = false;  // more than one marine plays
+
+    MarineGear gear{};
+    ActionClips anim{};  // of the first-person weapon
+    MarineInput input{};
+};
+
+constexpr float EYE_HEIGHT = 45;
+
+constexpr bool marine_owns(const Player& marine, size_t slot) {
+    return marine.gear.owned >> slot & 1;
+}
