@@ -33,3 +33,13 @@ content_family(rigs)
 content_family(textures)
 file(GLOB shader CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/*.wgsl)
 content_family(shader ${shader})
+
+file(GLOB_RECURSE everything CONFIGURE_DEPENDS
+    ${CMAKE_SOURCE_DIR}/src/* ${CMAKE_SOURCE_DIR}/tools/forge/* ${CMAKE_SOURCE_DIR}/assets/*)
+add_custom_command(
+    OUTPUT ${CONTENT_DIR}/build_id.cpp
+    COMMAND ${CMAKE_COMMAND} -D SOURCE_DIR=${CMAKE_SOURCE_DIR} -D OUT=${CONTENT_DIR}/build_id.cpp
+        -P ${CMAKE_SOURCE_DIR}/cmake/build_id.cmake
+    DEPENDS ${everything} ${CMAKE_SOURCE_DIR}/cmake/build_id.cmake
+    COMMENT "Naming the build")
+target_sources(content PRIVATE ${CONTENT_DIR}/build_id.cpp)

@@ -1,1 +1,7 @@
-int main() {}
+#include "platform/system.h"
+#include "report/crash_note.h"
+
+int main() {
+    crash_note_install();
+    program_end(0);
+}

@@ -1,0 +1,76 @@
+#include "platform/system.h"
+
+#include <pthread.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <system_error>
+
+#include "base/text.h"
+
+namespace {
+
+void stream_line(std::FILE* stream, std::string_view line) {
+    std::string text(line);
+    for (char& c : text)
+        if (uint8_t(c) < 0x20 || c == 0x7f) c = ' ';
+    text += '\n';
+    std::fwrite(text.data(), 1, text.size(), stream);
+    std::fflush(stream);
+}
+
+}  // namespace
+
+std::optional<std::string> environment(const std::string& name) {
+    const char* value = std::getenv(name.c_str());
+    if (!value || !text_is_utf8(value)) return {};
+    return value;
+}
+
+void console_line(std::string_view line) {
+    stream_line(stdout, line);
+}
+
+void error_line(std::string_view line) {
+    stream_line(stderr, line);
+}
+
+std::string processor_name() {
+    std::ifstream file("/proc/cpuinfo");
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with("model name")) continue;
+        const auto pieces = text_split(line, ':', 2);
+        if (pieces.size() == 2) return text_repair(text_trim(pieces[1]));
+    }
+    return environment("PROCESSOR_IDENTIFIER").value_or("");
+}
+
+unsigned processor_count() {
+    return std::max(1u, std::thread::hardware_concurrency());
+}
+
+std::thread thread_start(const std::string& name, std::function<void()> body) {
+    try {
+        std::thread thread(std::move(body));
+        pthread_setname_np(thread.native_handle(), name.substr(0, 15).c_str());
+        return thread;
+    } catch (const std::system_error&) {
+        return {};
+    }
+}
+
+void thread_urgent() {
+    const sched_param lowest{.sched_priority = sched_get_priority_min(SCHED_RR)};
+    if (pthread_setschedparam(pthread_self(), SCHED_RR, &lowest) == 0) return;
+    for (int nice = -20; nice < 0; ++nice)
+        if (setpriority(PRIO_PROCESS, id_t(gettid()), nice) == 0) return;
+}
+
+void program_end(int exit_code) {
+    std::fflush(nullptr);
+    _exit(exit_code);
+}
