@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "hud/menu.h"
+
+// What the game keeps from one run to the next, besides the look settings. A file that is missing
+// or spoilt counts as empty.
+struct SavedFiles {
+    std::optional<std::string> name{};
+    uint32_t progress = 0;
+    MapZoom zoom{};
+};
+SavedFiles saved_files_read();
+
+constexpr std::string_view NAME_FILE = "name.txt";
+constexpr std::string_view PROGRESS_FILE = "progress.txt";
+constexpr std::string_view ZOOM_FILE = "zoom.txt";
+
+// Replaces one of them. When the disk refuses, the old one stays and the game goes on.
+void small_file_write(std::string_view name, std::string_view text);

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/instants.h"
+#include "game/game.h"
+#include "game/inputs.h"
+#include "net/link.h"
+
+// What a host and a client remember of each other.
+
+constexpr uint8_t SEATS = 4;
+
+// A marine on another machine, as its host sees it.
+struct Peer {
+    std::string name{};
+    uint8_t seat = 0;
+    size_t link = 0;  // position in the host's list
+    PeerAddr address{};
+    std::deque<PlayerInput> inputs{};  // not played yet, at most 60
+    PlayerInput last_input{.weapon = 1, .present = true};
+    uint32_t last_queued = 0;  // sequence
+    Instant heard_at{};
+    std::optional<Instant> snapshot_at{};
+};
+
+struct VoicePiece {
+    uint8_t seat = 0;
+    std::vector<uint8_t> packet{};
+};
+
+struct NetHost {
+    std::vector<std::unique_ptr<Link>> links{};
+    std::vector<Peer> peers{};
+    std::string name{};
+    std::string build{};
+    uint8_t seat = 0;
+    std::vector<RosterEntry> reserved_seats{};  // of marines who may come back
+    std::vector<uint8_t> receive_buffer{};
+    std::vector<uint8_t> send_buffer{};
+    std::vector<VoicePiece> voice_queue{};
+    std::optional<Instant> roster_sent_at{};
+    uint32_t snapshot_number = 0;
+};
+
+// Why a host refused.
+struct HostNotice {
+    uint8_t code = 0;
+    std::string build{};
+};
+
+struct NetClient {
+    std::string name{};
+    std::string build{};
+    std::unique_ptr<Link> link{};
+    PeerAddr host{};
+    std::vector<RosterEntry> roster{};
+    bool welcomed = false;
+    uint8_t seat = 0;
+    bool host_gone = false;
+    bool ended = false;
+    std::optional<HostNotice> notice{};
+    std::vector<uint8_t> receive_buffer{};
+    std::vector<uint8_t> send_buffer{};
+    std::vector<VoicePiece> voice_queue{};
+    Instant join_sent_at{};
+    Instant heard_at{};
+    Instant received_at{};
+    std::optional<Instant> inputs_sent_at{};
+    uint32_t snapshot_number = 0;
+    uint32_t input_sequence = 0;
+};
+
+// A marine who left, kept for its return.
+struct DepartedMarine {
+    std::string name{};
+    Player player{};
+    uint8_t sector_entry = 0;
+};
+
+// At most 12 of A-Z, 0-9, "-" and "."; small letters become large ones, all else is left out.
+// MARINE when nothing remains.
+std::string player_name_clean(std::string_view text);
+
+NetHost net_host_new(std::string_view name, std::string_view build);
+
+// Delays the link's traffic when VANTRELL_NET_LAG asks for it.
+NetClient net_client_new(std::unique_ptr<Link> link, const PeerAddr& host, std::string_view name,
+                         std::string_view build);
+
+// The host first, then its peers.
+std::vector<RosterEntry> host_roster(const NetHost& host);
+
+// Whoever joins under that name gets the seat, as long as another one is free for the others.
+void host_reserve_seat(NetHost& host, std::string_view name, uint8_t seat);
+
+void host_keep_departed_marine(std::vector<DepartedMarine>& departed, DepartedMarine marine);
+
+// Tells every peer that the game is over, and forgets them.
+void host_broadcast_end(NetHost& host);

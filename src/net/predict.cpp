@@ -1,0 +1,5 @@
+#include "net/predict.h"
+
+PlayerInput predict_step(Game&, const LocalInput&) {
+    return {};
+}
