@@ -10,9 +10,10 @@ file(MAKE_DIRECTORY ${CONTENT_DIR})
 # Further arguments: files below assets/ that the family is made from.
 function(content_family family)
     file(GLOB sources CONFIGURE_DEPENDS
+        ${CMAKE_SOURCE_DIR}/tools/forge/*.cpp
         ${CMAKE_SOURCE_DIR}/tools/forge/${family}/*.cpp
         ${CMAKE_SOURCE_DIR}/tools/forge/${family}/*/*.cpp)
-    add_executable(forge_${family} ${sources} ${CMAKE_SOURCE_DIR}/tools/forge/content_out.cpp)
+    add_executable(forge_${family} ${sources})
     target_include_directories(forge_${family} PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge)
     target_link_libraries(forge_${family} PRIVATE base)
     add_custom_command(
@@ -30,7 +31,8 @@ target_link_libraries(content PUBLIC base)
 file(GLOB level_plans CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/levels/*)
 content_family(levels ${level_plans})
 content_family(rigs)
-content_family(textures)
+file(GLOB texture_recipes CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/textures/*)
+content_family(textures ${texture_recipes})
 file(GLOB shader CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/*.wgsl)
 content_family(shader ${shader})
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "base/text.h"
 #include "grid.h"
 #include "words.h"
 
@@ -41,7 +42,7 @@ struct Plan {
 template <class Read>
 void each_line_until(Plan& plan, std::string_view next_part, Read read) {
     while (plan.next < plan.lines.size()) {
-        const std::string_view line = trimmed(plan.lines[plan.next++]);
+        const std::string_view line = text_trim(plan.lines[plan.next++]);
         if (!next_part.empty() && line == next_part) return;
         if (!line.empty()) read(line);
     }
@@ -80,11 +81,9 @@ void read_header(Plan& plan) {
 
 void read_paint(Plan& plan) {
     each_line_until(plan, "lines", [&](std::string_view line) {
-        while (!line.empty()) {
-            const std::string_view stroke = piece_before(line, ';');
-            if (!grid_paint(plan.grid, stroke))
-                plan_refuse(plan, fmt::format("cannot paint \"{}\"", stroke));
-        }
+        for (const std::string_view stroke : text_split(line, ';'))
+            if (!text_trim(stroke).empty() && !grid_paint(plan.grid, stroke))
+                plan_refuse(plan, fmt::format("cannot paint \"{}\"", text_trim(stroke)));
     });
     if (plan.header.contains("\noutdoor")) grid_raise_rocks(plan.grid);
     plan.grids = grid_text(plan.grid);
@@ -101,7 +100,7 @@ void read_lines(Plan& plan) {
         Zone zone;
         for (int* side : {&zone.area.x0, &zone.area.z0, &zone.area.x1, &zone.area.z1})
             *side = words.whole();
-        zone.name = words.rest;
+        zone.name = text_trim(words.rest);
         plan.zones.push_back(zone);
     });
 }
@@ -123,28 +122,30 @@ std::string thing_line(std::string_view kind, std::string_view x, std::string_vi
     return fmt::format("{}{} {}", kind.starts_with("cache ") ? "" : "spawn ", kind, place);
 }
 
-// "ATRIUM: grey 23 28, 31 25; warrior 31 18": a kind and its cells, in the zone named before.
+// "loader:champion 82 98, 88 111": a kind and its cells.
+void place_kind(Plan& plan, std::string_view zone, std::string_view group) {
+    const size_t first_digit = std::min(group.find_first_of("0123456789"), group.size());
+    const std::string_view kind = text_trim(group.substr(0, first_digit));
+    for (const std::string_view piece : text_split(group.substr(first_digit), ',')) {
+        Words place{piece};
+        const std::string_view x = place.word();
+        const std::string_view z = place.word();
+        const int cx = Words{x.substr(0, x.find('.'))}.whole();
+        const int cz = Words{z.substr(0, z.find('.'))}.whole();
+        if (!place.ok || place.more() || kind.empty())
+            plan_refuse(plan, fmt::format("cannot place a {}", kind));
+        if (zone != "first" && zone_at(plan, cx, cz) != zone)
+            plan_refuse(plan, fmt::format("{} {} {} is not in {}", kind, x, z, zone));
+        line_append(plan.rest, thing_line(kind, x, z, cx, cz));
+    }
+}
+
+// "ATRIUM: grey 23 28, 31 25; warrior 31 18": kinds in the zone named before them.
 void read_things(Plan& plan) {
     each_line_until(plan, "lamps", [&](std::string_view line) {
-        const std::string_view zone = piece_before(line, ':');
-        while (!line.empty()) {
-            std::string_view group = piece_before(line, ';');
-            const size_t first_digit = std::min(group.find_first_of("0123456789"), group.size());
-            const std::string_view kind = trimmed(group.substr(0, first_digit));
-            group.remove_prefix(first_digit);
-            while (!group.empty()) {
-                Words place{piece_before(group, ',')};
-                const std::string_view x = place.word();
-                const std::string_view z = place.word();
-                const int cx = Words{x.substr(0, x.find('.'))}.whole();
-                const int cz = Words{z.substr(0, z.find('.'))}.whole();
-                if (!place.ok || place.more() || kind.empty())
-                    plan_refuse(plan, fmt::format("cannot place a {}", kind));
-                if (zone != "first" && zone_at(plan, cx, cz) != zone)
-                    plan_refuse(plan, fmt::format("{} {} {} is not in {}", kind, x, z, zone));
-                line_append(plan.rest, thing_line(kind, x, z, cx, cz));
-            }
-        }
+        const size_t colon = std::min(line.find(':'), line.size() - 1);
+        for (const std::string_view group : text_split(line.substr(colon + 1), ';'))
+            place_kind(plan, line.substr(0, colon), group);
     });
 }
 
@@ -167,29 +168,31 @@ constexpr auto LAMP_KIND_TABLE = std::to_array<LampKind>({
     {"mast",  320,     UNUSED, "6 1500 14 aim 0 -1 0 40 shaft", ""        },
 });
 
+void hang_lamp(Plan& plan, const LampKind& kind, std::string_view colour, std::string_view options,
+               std::string_view cell_words) {
+    Words place{cell_words};
+    const int x = place.whole();
+    const int z = place.whole();
+    if (!place.ok || place.more() || !plan.grid.holds(x, z) || colour.empty())
+        plan_refuse(plan, "cannot hang the lamp");
+    const Cell& cell = plan.grid.at(x, z);
+    const int y = std::max(cell.floor + kind.over_floor, cell.ceiling - kind.under_ceiling);
+    const std::string at = fmt::format("{}.5 {}.5 {}", x, z, y);
+    line_append(plan.rest, fmt::format("lamp {} {} {}{}", at, colour, kind.light, options));
+    if (!kind.kit.empty()) line_append(plan.rest, fmt::format("kit {} {} 0 1", kind.kit, at));
+}
+
 // "room FFF2DC faulty: 6 23, 6 35": kind, colour, further options and the cells.
 void read_lamps(Plan& plan) {
     each_line_until(plan, "", [&](std::string_view line) {
-        Words words{piece_before(line, ':')};
+        const size_t colon = std::min(line.find(':'), line.size() - 1);
+        Words words{line.substr(0, colon)};
         const auto kind = std::ranges::find(LAMP_KIND_TABLE, words.word(), &LampKind::name);
         if (kind == LAMP_KIND_TABLE.end()) plan_refuse(plan, "no such lamp");
         const std::string_view colour = words.word();
         const std::string options = words.more() ? fmt::format(" {}", words.rest) : "";
-        while (!line.empty()) {
-            Words place{piece_before(line, ',')};
-            const int x = place.whole();
-            const int z = place.whole();
-            if (!place.ok || place.more() || !plan.grid.holds(x, z) || colour.empty())
-                plan_refuse(plan, "cannot hang the lamp");
-            const Cell& cell = plan.grid.at(x, z);
-            const int y =
-                std::max(cell.floor + kind->over_floor, cell.ceiling - kind->under_ceiling);
-            const std::string at = fmt::format("{}.5 {}.5 {}", x, z, y);
-            line_append(plan.rest,
-                        fmt::format("lamp {} {} {}{}", at, colour, kind->light, options));
-            if (!kind->kit.empty())
-                line_append(plan.rest, fmt::format("kit {} {} 0 1", kind->kit, at));
-        }
+        for (const std::string_view cell : text_split(line.substr(colon + 1), ','))
+            hang_lamp(plan, *kind, colour, options, cell);
     });
 }
 
