@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "platform/files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// A folder includes headers of its own row and of the rows before it. The layer to the outside
+// stands apart: what simulates the game must not see it.
+const std::vector<std::set<std::string>> ROWS = {
+    {"base"     },
+    {"levels",    "rigs", "textures"},
+    {"game", "enemies", "levelgen", "bot"},
+    {"hud",      "gfx", "scene", "render_scene", "render", "audio", "net", "online", "report"},
+    {"app"},
+};
+constexpr size_t PLATFORM_ROW = 3;
+
+// Headers with nothing but shared records are open to everybody.
+const std::set<std::string> RECORDS = {
+    "levels/levels.h", "game/player.h",    "game/machine.h",  "game/records.h", "game/game.h",
+    "game/inputs.h",   "game/snapshot.h",  "game/drawing.h",  "game/hearing.h", "game/settings.h",
+    "enemies/spine.h", "enemies/titans.h", "enemies/kinds.h",
+};
+
+size_t row_of(const std::string& folder) {
+    for (size_t row = 0; row < ROWS.size(); ++row)
+        if (ROWS[row].contains(folder)) return row;
+    ADD_FAILURE() << "src/" << folder << " has no place in the house yet";
+    return 0;
+}
+
+bool may_include(const std::string& folder, const std::string& header) {
+    const std::string other = header.substr(0, header.find('/'));
+    if (folder == other || RECORDS.contains(header)) return true;
+    if (folder == "platform") return other == "base";
+    return (other == "platform" ? PLATFORM_ROW : row_of(other)) <= row_of(folder);
+}
+
+}  // namespace
+
+TEST(House, IncludesPointDownwards) {
+    const fs::path source = program_folder()->parent_path().parent_path() / "src";
+    int includes = 0;
+    for (const auto& file : fs::recursive_directory_iterator(source)) {
+        if (!file.is_regular_file()) continue;
+        const std::string folder = *fs::relative(file, source).begin();
+        std::ifstream text(file.path());
+        for (std::string line; std::getline(text, line);) {
+            if (!line.starts_with("#include \"")) continue;
+            const std::string header = line.substr(10, line.find('"', 10) - 10);
+            EXPECT_TRUE(may_include(folder, header)) << file.path() << " includes " << header;
+            ++includes;
+        }
+    }
+    EXPECT_GT(includes, 0);
+}
