@@ -1,0 +1,1285 @@
+// Everything that the graphics card draws. One pass over the scene: each face, model and sprite is
+// lit, fogged and toned where it is drawn. Light, shadow and relief are worked out at the centre of
+// the texture's pixels, so the lighting itself is pixel art and stays still when the camera moves.
+//
+// Light and colours are linear inside; textures and palettes hold the plain power 2.2 of them. The
+// scene's depth is reversed, 0 far: the world fills 0 to 0.5, the weapon in hand 0.5 to 1.
+
+const PI = 3.14159265;
+const NEAR = 5.0;         // distance at which the shadow views of a lamp begin
+const ROCKS = 10u;        // rock is layers 10 and 11 of the wall textures
+const THIN = 30u;         // doors and the like: from here on relief is shallow
+const LIQUIDS = 32u;      // acid and melt
+const DRAIN = 0x100000u;  // face of a pool that can be drained
+const TRIM = 0x8000u;     // piece laid over an edge
+const C_GLOW = 0x01000000u;
+const C_TEX = 0x02000000u;
+const LUM = vec3f(0.3, 0.59, 0.11);
+
+struct Light {
+    pos: vec3f,
+    radius: f32,  // light is exactly 0 there
+    col: vec3f,
+    slot: f32,   // of its shadow in the atlas, below 0 none
+    aim: vec4f,  // w: cosine of half the cone, below -1 all round
+}
+
+struct Inst {
+    r0: vec4f,
+    r1: vec4f,
+    r2: vec4f,
+    tint: vec3f,  // on the edges of what was just hit
+    light: f32,   // share of the received light
+    mats: u32,    // first bone
+    layer: u32,   // skin
+    glow: f32,
+    size: f32,  // grain of plain faces; above 3.5 the weapon in hand
+    color: vec4f,
+    smear: u32,  // first bone of the smear, 0 none
+    mark: f32,
+    pad: vec2u,
+}
+
+struct Bone {
+    r0: vec4f,
+    r1: vec4f,
+    r2: vec4f,
+}
+
+struct Caster {
+    proj: mat4x4f,
+}
+
+struct Frame {
+    view_proj: mat4x4f,
+    inv_view_proj: mat4x4f,
+    eye: vec3f,
+    time: f32,
+    fog: vec3f,
+    outdoor: f32,
+    sun_dir: vec3f,
+    sun_on: f32,
+    sun_col: vec3f,
+    exposure: f32,
+    sun_proj: mat4x4f,
+    grid: vec4u,    // cells wide, cells deep, lamps, all lights
+    atlas: vec4f,   // shadow atlas width, height, tile; count of air lights
+    flash: vec4f,   // colour, strength
+    hurt: vec4f,    // colour, strength
+    air: array<vec4u, 2>,
+    pixel: vec4f,   // window pixels a picture pixel; pixel look; picture width, height
+    torch: vec4f,   // direction; its light
+    edge: vec4f,    // outline; its own colour; lit edge; edge toward the lamp
+    grade: vec4f,   // contrast; saturation; shades; grey of the world, -1 off
+    pal: vec4f,     // palette share; raster; side of the cube; two-tone flash
+    night: vec4f,   // dark palette share; raster; share of the dark look
+    flow: vec4f,    // running colours; their step; storm wall; direction of its wind
+    haze: vec4f,    // light steps a doubling; raster; fog; glow of the air
+    accent: vec4f,  // the one colour of things that matter
+    sky: vec4f,     // map centre x, z; radius of the near ridge; which sky
+    warp: vec4f,    // clock; ring radius; opening; on
+    quality: vec4f, // relief steps, 0 for all; simple shadows; dust at the eye; storm front
+}
+
+struct WorldOut {
+    @builtin(position) clip: vec4f,
+    @location(0) p: vec3f,
+    @location(1) uv: vec2f,
+    @location(2) @interpolate(flat) span: vec2f,
+    @location(3) @interpolate(flat) bits: u32,
+    @location(4) trim: vec2f,  // corner shade, tone
+}
+
+struct ModelOut {
+    @builtin(position) clip: vec4f,
+    @location(0) p: vec3f,
+    @location(1) n: vec3f,
+    @location(2) uv: vec2f,
+    @location(3) m: vec3f,  // where it is in the model
+    @location(4) @interpolate(flat) color: u32,
+    @location(5) @interpolate(flat) inst: u32,
+}
+
+struct SpriteOut {
+    @builtin(position) clip: vec4f,
+    @location(0) p: vec3f,
+    @location(1) uv: vec2f,
+    @location(2) col: vec4f,
+    @location(3) @interpolate(flat) kind: vec2u,
+}
+
+struct ScreenOut {
+    @builtin(position) clip: vec4f,
+    @location(0) uv: vec2f,
+}
+
+// What a fragment hands to the lighting: the centre of its texture pixel.
+struct Surface {
+    p: vec3f,
+    n: vec3f,
+    albedo: vec3f,
+    gloss: f32,
+    ao: f32,
+    seed: f32,
+}
+
+@group(0) @binding(0) var<uniform> fr: Frame;
+@group(0) @binding(1) var<storage, read> lights: array<Light>;
+@group(0) @binding(2) var<storage, read> cells: array<u32>;
+@group(0) @binding(3) var shadow_map: texture_depth_2d;
+@group(0) @binding(4) var shadow_cmp: sampler_comparison;
+@group(0) @binding(5) var sun_map: texture_depth_2d;
+@group(0) @binding(6) var probes: texture_3d<f32>;
+@group(0) @binding(7) var smooth_s: sampler;
+@group(0) @binding(8) var pixel_s: sampler;
+@group(0) @binding(9) var wall_tex: texture_2d_array<f32>;
+@group(0) @binding(10) var wall_rel: texture_2d_array<f32>;
+@group(0) @binding(11) var skin_tex: texture_2d_array<f32>;
+@group(0) @binding(12) var skin_rel: texture_2d_array<f32>;
+@group(0) @binding(13) var icon_tex: texture_2d_array<f32>;
+@group(0) @binding(14) var<storage, read> insts: array<Inst>;
+@group(0) @binding(15) var<storage, read> bones: array<Bone>;
+@group(0) @binding(16) var hud_tex: texture_2d<f32>;
+@group(0) @binding(17) var picture: texture_2d<f32>;
+
+@group(1) @binding(0) var<uniform> caster: Caster;
+@group(1) @binding(1) var drawn: texture_2d<f32>;
+@group(1) @binding(2) var drawn_depth: texture_depth_2d;
+@group(1) @binding(3) var lookup: texture_3d<u32>;
+@group(1) @binding(4) var<uniform> palette: array<vec4f, 512>;
+@group(1) @binding(5) var lookup_dark: texture_3d<u32>;
+
+// --- Shared maths ---
+
+// The built-in one refuses edges that fall.
+fn smoothstep(e0: f32, e1: f32, x: f32) -> f32 {
+    let t = saturate((x - e0) / (e1 - e0));
+    return t * t * (3.0 - 2.0 * t);
+}
+
+fn luminance(c: vec3f) -> f32 {
+    return dot(c, LUM);
+}
+
+fn brightest(c: vec3f) -> f32 {
+    return max(c.r, max(c.g, c.b));
+}
+
+fn hash3(p: vec3f) -> f32 {
+    var q = fract(p * vec3f(0.1031, 0.1030, 0.0973));
+    q += dot(q, q.yxz + 33.33);
+    return fract((q.x + q.y) * q.z);
+}
+
+// Value noise; the x of its cells begins anew every n.
+fn puffw(p: vec2f, n: f32) -> f32 {
+    let i = floor(p);
+    let f = fract(p);
+    let u = f * f * (3.0 - 2.0 * f);
+    let x0 = i.x - n * floor(i.x / n);
+    let x1 = select(x0 + 1.0, 0.0, x0 + 1.0 >= n);
+    let low = mix(hash3(vec3f(x0, i.y, 4.0)), hash3(vec3f(x1, i.y, 4.0)), u.x);
+    let high = mix(hash3(vec3f(x0, i.y + 1.0, 4.0)), hash3(vec3f(x1, i.y + 1.0, 4.0)), u.x);
+    return mix(low, high, u.y);
+}
+
+fn puff(p: vec2f) -> f32 {
+    let i = floor(p);
+    let f = fract(p);
+    let u = f * f * (3.0 - 2.0 * f);
+    let low = mix(hash3(vec3f(i, 4.0)), hash3(vec3f(i + vec2f(1.0, 0.0), 4.0)), u.x);
+    let high = mix(hash3(vec3f(i + vec2f(0.0, 1.0), 4.0)), hash3(vec3f(i + 1.0, 4.0)), u.x);
+    return mix(low, high, u.y);
+}
+
+fn fbmw(p: vec2f, n: f32) -> f32 {
+    return 0.55 * puffw(p, n) + 0.28 * puffw(2.0 * p + vec2f(0.0, 11.7), 2.0 * n) +
+        0.17 * puffw(4.0 * p + vec2f(0.0, 3.1), 4.0 * n);
+}
+
+// Ordered 4 x 4 dither, 0 to 1. The table lies in two words: an array would land in slow memory.
+fn bayer(p: vec2f) -> f32 {
+    let q = vec2u(vec2i(floor(p)) & vec2i(3));
+    let i = q.y * 4u + q.x;
+    let row = select(0x6E4CA280u, 0x5D7F91B3u, i > 7u);
+    return (f32((row >> ((i & 7u) * 4u)) & 15u) + 0.5) / 16.0;
+}
+
+// Taps spread over a unit disc by the golden angle: the i-th of n lies sqrt((i + 0.5) / n) out along
+// its spoke.
+fn next_spoke(spoke: vec2f) -> vec2f {
+    return vec2f(dot(spoke, vec2f(-0.7373667, -0.6754927)), dot(spoke, vec2f(0.6754927, -0.7373667)));
+}
+
+fn tap(spoke: vec2f, i: i32, n: f32) -> vec2f {
+    return spoke * sqrt((f32(i) + 0.5) / n);
+}
+
+// Depth that a lamp's shadow view stores for a distance along its axis, and back.
+fn depth_of(m: f32, far: f32) -> f32 {
+    return far / (far - NEAR) * (1.0 - NEAR / m);
+}
+
+fn dist_of(d: f32, far: f32) -> f32 {
+    return NEAR / (1.0 - d * (far - NEAR) / far);
+}
+
+// A bright pool at the source, a long soft tail, exactly 0 at the radius.
+fn falloff(d: f32, radius: f32) -> f32 {
+    let near = d / radius;
+    let w = saturate(1.0 - near * near * near * near);
+    return w * w / (1.0 + d * d / 9025.0);
+}
+
+fn linear(c: vec3f) -> vec3f {
+    return pow(c, vec3f(2.2));
+}
+
+fn film(x: vec3f) -> vec3f {
+    return saturate(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14));
+}
+
+// The end of every lit colour. A curve a channel burns bright colours to white, one scale for all
+// three keeps their hue: the mix does a little of both.
+fn tone(c: vec3f, frag: vec2f) -> vec3f {
+    let x = c * fr.exposure;
+    let peak = brightest(x) + 1e-5;
+    let m = mix(film(x), x * film(vec3f(peak)).x / peak, 0.55);
+    let noise = fract(52.9829 * fract(dot(floor(frag), vec2f(0.06711, 0.00584)))) - 0.5;
+    let o = pow(max(m, vec3f(0.0)), vec3f(1.0 / 2.2)) + noise / 255.0;
+    return mix(o, fr.flash.rgb, fr.flash.a);
+}
+
+// +x, -x, +y, -y, +z, -z
+fn normal_of(bits: u32) -> vec3f {
+    let axis = (bits >> 1u) & 3u;
+    let side = 1.0 - 2.0 * f32(bits & 1u);
+    return side * vec3f(f32(axis == 0u), f32(axis == 1u), f32(axis == 2u));
+}
+
+fn screen_corner(i: u32) -> vec2f {
+    return vec2f(f32(i & 1u), f32(i >> 1u)) * 4.0 - 1.0;
+}
+
+@vertex
+fn vs_screen(@builtin(vertex_index) i: u32) -> ScreenOut {
+    let p = screen_corner(i);
+    return ScreenOut(vec4f(p, 0.0, 1.0), p * vec2f(0.5, -0.5) + 0.5);
+}
+
+// --- Light and air ---
+
+// Where the cell search looks across into the cell beside, for trims.
+var<private> lamp_side: vec2f;
+
+// Skies with an air of their own.
+fn sky_is(kind: f32) -> bool {
+    return abs(fr.sky.w - kind) < 0.5;
+}
+const VISTA = 1.0;      // the titans' country
+const GRAVEYARD = 2.0;  // dust over the ships
+const SHATTERED = 3.0;
+
+fn dust_colour() -> vec3f {
+    return vec3f(0.150, 0.098, 0.056) + 0.018 * fr.sun_col;
+}
+
+// How far a place lies behind the front of the storm; its band of dust is 2100 deep.
+fn storm_depth(xz: vec2f) -> f32 {
+    return fr.quality.w - dot(xz - fr.sky.xy, vec2f(cos(fr.flow.w), sin(fr.flow.w)));
+}
+
+// The vista's chasms end in a sea of fog at height 0.
+fn sea_amount(y: f32) -> f32 {
+    return smoothstep(70.0, -150.0, y);
+}
+
+fn sea_colour() -> vec3f {
+    return fr.fog * vec3f(1.45, 1.35, 1.55) + 0.012 * fr.sun_col;
+}
+
+// Share of a lamp that arrives: 1 without anything in its way.
+fn lamp_shadow(l: Light, p: vec3f, n: vec3f, seed: f32) -> f32 {
+    if (l.slot < 0.0) {
+        return 1.0;
+    }
+    let tile = fr.atlas.z;
+    let to = p - l.pos;
+    let reach = abs(to);
+    let texel = 2.0 * max(reach.x, max(reach.y, reach.z)) / tile;
+    let d = to + n * (0.6 + 1.3 * texel);  // off the surface, by more where texels are larger
+    let a = abs(d);
+    var m: f32;
+    var face: f32;
+    var uv: vec2f;
+    if (a.x >= a.y && a.x >= a.z) {
+        m = a.x;
+        face = select(1.0, 0.0, d.x > 0.0);
+        uv = vec2f(select(d.z, -d.z, d.x > 0.0), -d.y);
+    } else if (a.y >= a.z) {
+        m = a.y;
+        face = select(3.0, 2.0, d.y > 0.0);
+        uv = vec2f(d.x, select(-d.z, d.z, d.y > 0.0));
+    } else {
+        m = a.z;
+        face = select(5.0, 4.0, d.z > 0.0);
+        uv = vec2f(select(-d.x, d.x, d.z > 0.0), -d.y);
+    }
+    if (m <= NEAR) {
+        return 1.0;
+    }
+    // A face is drawn a little wider than a right angle, for the taps beyond its edge.
+    let guard = 1.0 - 8.0 / tile;
+    let per_row = floor(fr.atlas.x / tile);
+    let id = l.slot * 6.0 + face;
+    let row = floor(id / per_row);
+    let corner = vec2f(id - row * per_row, row) * tile;
+    let at = corner + (uv / m * guard * 0.5 + 0.5) * tile;
+    let depth = depth_of(m - 0.5 - 0.4 * texel, l.radius);
+    let low = corner + 1.0;
+    let high = corner + tile - 1.0;
+    var spoke = vec2f(cos(seed * 2.0 * PI), sin(seed * 2.0 * PI));
+    var sum = 0.0;
+    if (fr.quality.y > 0.0) {
+        for (var i = 0; i < 4; i++) {
+            let q = clamp(at + 1.5 * tap(spoke, i, 4.0), low, high) / fr.atlas.xy;
+            sum += textureSampleCompareLevel(shadow_map, shadow_cmp, q, depth);
+            spoke = next_spoke(spoke);
+        }
+        return sum / 4.0;
+    }
+    // The nearest blocker tells how wide the soft edge is.
+    var block = 0.0;
+    var hits = 0.0;
+    var search = spoke;
+    for (var i = 0; i < 4; i++) {
+        let q = clamp(at + 4.5 * tap(search, i, 4.0), low, high);
+        let stored = textureLoad(shadow_map, vec2i(q), 0);
+        if (stored < depth) {
+            block += dist_of(stored, l.radius);
+            hits += 1.0;
+        }
+        search = next_spoke(search);
+    }
+    if (hits == 0.0) {
+        return textureSampleCompareLevel(shadow_map, shadow_cmp, at / fr.atlas.xy, depth);
+    }
+    let near = block / hits;
+    let width = clamp((m - near) / near * 9.0 / texel, 0.7, 7.0);
+    for (var i = 0; i < 6; i++) {
+        let q = clamp(at + width * tap(spoke, i, 6.0), low, high) / fr.atlas.xy;
+        sum += textureSampleCompareLevel(shadow_map, shadow_cmp, q, depth);
+        spoke = next_spoke(spoke);
+    }
+    return sum / 6.0;
+}
+
+fn sun_shadow(p: vec3f, n: vec3f, seed: f32) -> f32 {
+    let q = fr.sun_proj * vec4f(p + 1.6 * n, 1.0);
+    let uv = q.xy * vec2f(0.5, -0.5) + 0.5;
+    if (any(uv < vec2f(0.0)) || any(uv > vec2f(1.0)) || q.z > 1.0) {
+        return 1.0;
+    }
+    let wide = 1.6 / vec2f(textureDimensions(sun_map));
+    var spoke = vec2f(cos(seed * 6.28), sin(seed * 6.28));
+    var sum = 0.0;
+    for (var i = 0; i < 5; i++) {
+        let at = uv + tap(spoke, i, 5.0) * wide;
+        sum += textureSampleCompareLevel(sun_map, shadow_cmp, at, q.z - 0.0012);
+        spoke = next_spoke(spoke);
+    }
+    return sum / 5.0;
+}
+
+// The cheap questions first: most lamps of a list end before their shadow is looked up.
+fn one_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
+    let to = l.pos - s.p;
+    let d = length(to);
+    if (d >= l.radius) {
+        return vec3f(0.0);
+    }
+    let dir = to / max(d, 0.001);
+    if (dot(flat_n, dir) <= 0.0) {  // the face decides, not its relief
+        return vec3f(0.0);
+    }
+    var k = falloff(d, l.radius);
+    if (l.aim.w > -1.0) {
+        // A bright cone with a soft rim; a little spills out of the housing.
+        k *= 0.02 + smoothstep(l.aim.w, mix(l.aim.w, 1.0, 0.45), dot(-dir, l.aim.xyz));
+    }
+    let ndl = saturate(dot(s.n, dir));
+    let shine = saturate(dot(s.n, normalize(dir + view)));
+    let power = k * (ndl + pow(shine, 6.0 + 42.0 * s.gloss) * s.gloss * 1.6);
+    if (power * brightest(l.col) < 0.0015) {
+        return vec3f(0.0);
+    }
+    return l.col * power * lamp_shadow(l, s.p, flat_n, s.seed);
+}
+
+// Light that came round corners. Shadows lean cold against the warm lamps and are never quite black.
+fn ambient(p: vec3f, n: vec3f) -> vec3f {
+    let uv = (p.xz + 14.0 * n.xz) / 64.0 / vec2f(fr.grid.xy);
+    let slice = select(vec3f(1.5, 3.5, 5.5), vec3f(0.5, 2.5, 4.5), n > vec3f(0.0)) / 6.0;
+    let x = textureSampleLevel(probes, smooth_s, vec3f(uv, slice.x), 0.0).rgb;
+    let y = textureSampleLevel(probes, smooth_s, vec3f(uv, slice.y), 0.0).rgb;
+    let z = textureSampleLevel(probes, smooth_s, vec3f(uv, slice.z), 0.0).rgb;
+    let b = x * n.x * n.x + y * n.y * n.y + z * n.z * n.z;
+    return b * vec3f(0.80, 0.95, 1.25) + vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
+}
+
+// First word of the list of lamps that reach the cell of a point.
+fn cell_head(xz: vec2f) -> u32 {
+    let c = clamp(vec2i(floor(xz / 64.0)), vec2i(0), vec2i(fr.grid.xy) - 1);
+    return (u32(c.y) * fr.grid.x + u32(c.x)) * 2u;
+}
+
+// The player's torch: a bright middle, a ring of the reflector, a soft edge.
+fn torch_beam(c: f32) -> f32 {
+    let a = acos(min(c, 1.0));
+    return 0.42 * smoothstep(0.64, 0.46, a) + smoothstep(0.36, 0.10, a) +
+        0.25 * smoothstep(0.05, 0.0, abs(a - 0.40));
+}
+
+// All the light at a point. flat_n may be longer than 1: then lamps and shadows are looked for
+// farther off the surface.
+fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
+    let view = normalize(fr.eye - s.p);
+    var sum = ambient(s.p, s.n) * s.ao;
+    let head = cell_head(s.p.xz + 2.0 * flat_n.xz + lamp_side);
+    let first = cells[head];
+    let count = cells[head + 1u];
+    let torch = u32(fr.torch.w);
+    // The cell's lamps, then everything that moves.
+    let all = count + fr.grid.w - fr.grid.z;
+    for (var k = 0u; k < all; k++) {
+        var i = fr.grid.z + k - count;
+        if (k < count) {
+            i = cells[first + k];
+        }
+        var beam = 1.0;
+        if (i == torch) {
+            let c = dot(normalize(s.p - lights[i].pos), fr.torch.xyz);
+            if (c < 0.80) {
+                continue;
+            }
+            beam = torch_beam(c);
+        }
+        sum += one_light(lights[i], s, view, flat_n) * beam;
+    }
+    if (fr.sun_on > 0.0) {
+        let ndl = saturate(dot(s.n, fr.sun_dir));
+        if (ndl > 0.0 && dot(flat_n, fr.sun_dir) > 0.0) {
+            let shine = saturate(dot(s.n, normalize(fr.sun_dir + view)));
+            sum += fr.sun_col * (ndl + pow(shine, 24.0) * s.gloss) *
+                sun_shadow(s.p, flat_n, s.seed);
+        }
+    }
+    return sum;
+}
+
+// Light falls in steps like a hand-picked ramp; where two steps meet they interleave in a raster of
+// the surface's own pixels. `fine`: texture pixels a screen pixel.
+fn stepped(light: vec3f, grid: vec2f, fine: f32) -> vec3f {
+    let l = luminance(light);
+    if (fr.pixel.y <= 0.0 || fr.haze.x <= 0.0 || l < 0.0004) {
+        return light;
+    }
+    var raster = 0.5;
+    if (fine < 1.1) {
+        raster += fr.haze.y * (bayer(grid) - 0.5);
+    }
+    return light * exp2(floor(log2(l) * fr.haze.x + raster) / fr.haze.x) / l;
+}
+
+// Light that the air scatters from a few lamps toward the eye, solved exactly along the ray: halos
+// that walls cut off, without a pass of their own.
+fn airlight(dir: vec3f, dist: f32) -> vec3f {
+    if (fr.haze.w <= 0.0) {
+        return vec3f(0.0);
+    }
+    var sum = vec3f(0.0);
+    let far = min(dist, 1500.0);
+    for (var i = 0u; i < u32(fr.atlas.w); i++) {
+        let l = lights[fr.air[i / 4u][i % 4u]];
+        let q = fr.eye - l.pos;
+        let b = dot(dir, q);
+        let h = sqrt(max(dot(q, q) - b * b, 4.0));
+        let fade = saturate(1.0 - length(q) / (1.3 * l.radius));
+        sum += l.col * fade * (atan((far + b) / h) - atan(b / h)) / h;
+    }
+    return sum * 0.085 * fr.haze.w;
+}
+
+// The end of every surface: fog, dust, glowing air, tone. The mark goes to the grade in alpha.
+fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
+    let ray = p - fr.eye;
+    let dist = length(ray);
+    let dust = fr.quality.z;
+    var far = mix(1150.0, 1700.0, fr.outdoor);
+    if (sky_is(VISTA) || sky_is(SHATTERED)) {
+        far = 2600.0;
+    }
+    far = mix(far, 230.0, dust);
+    let thick = dist * fr.haze.z / far;
+    var f = 1.0 - exp(-thick * thick);
+    var fog = mix(fr.fog, dust_colour(), dust);
+    if (sky_is(GRAVEYARD) && fr.flow.z >= -0.5) {
+        // What stands inside the wave of dust out there is lost in it.
+        let d = storm_depth(p.xz);
+        let wall = smoothstep(-40.0, 240.0, d) * smoothstep(2100.0, 1500.0, d) * 0.88 *
+            smoothstep(150.0, 900.0, dist);
+        f = max(f, wall);
+        fog = mix(fog, 0.8 * dust_colour(), wall);
+    }
+    var c = mix(light, fog, f);
+    if (sky_is(VISTA)) {
+        c = mix(c, sea_colour(), sea_amount(p.y));
+    }
+    c += airlight(ray / max(dist, 0.001), dist) * (1.0 - 0.7 * dust);
+    return vec4f(tone(c, frag), mark);
+}
+
+// --- Texture pixels ---
+
+// A texture with square pixels, uv in pixels. Derivatives come from the caller, who takes them
+// before any branch.
+fn pixel_art_at(t: texture_2d_array<f32>, uv: vec2f, layer: u32, dx: vec2f, dy: vec2f) -> vec4f {
+    let size = vec2f(textureDimensions(t));
+    var at = uv;
+    if (fr.pixel.y > 0.0) {
+        let far = max(dot(dx, dx), dot(dy, dy)) > 1.0;
+        at = select(floor(uv) + 0.5, uv, far);
+    } else {
+        // One screen pixel of blending between texture pixels.
+        let w = clamp(abs(dx) + abs(dy), vec2f(1e-4), vec2f(1.0));
+        let f = fract(uv);
+        at = floor(uv) + clamp(f / w, vec2f(0.0), vec2f(0.5)) +
+            clamp((f - 1.0) / w + 0.5, vec2f(0.0), vec2f(0.5));
+    }
+    return textureSampleGrad(t, smooth_s, at / size, layer, dx / size, dy / size);
+}
+
+// The way from a point of a surface to the centre of its texture pixel, and how the world changes
+// with u and v.
+struct Snap {
+    off: vec3f,
+    u: vec3f,
+    v: vec3f,
+}
+
+fn snap_at(uv: vec2f, px: vec3f, py: vec3f, ux: vec2f, uy: vec2f) -> Snap {
+    let det = ux.x * uy.y - uy.x * ux.y;
+    if (abs(det) < 1e-9) {
+        return Snap();
+    }
+    let u = (px * uy.y - py * ux.y) / det;
+    let v = (py * ux.x - px * uy.x) / det;
+    if (max(length(ux), length(uy)) >= 1.2) {
+        return Snap(vec3f(0.0), u, v);
+    }
+    let o = floor(uv) + 0.5 - uv;
+    return Snap(u * o.x + v * o.y, u, v);
+}
+
+fn relief(flat_n: vec3f, s: Snap, slope: vec2f) -> vec3f {
+    let r = 2.0 * slope - 1.0;
+    let u = s.u / max(length(s.u), 1e-5);
+    let v = s.v / max(length(s.v), 1e-5);
+    return normalize(flat_n + u * r.x + v * r.y);
+}
+
+// Seams, gratings and cracks lie deeper than their surface: where the view ends, in texture pixels,
+// and how high up that is (1 on top).
+fn sink(px: vec2f, layer: u32, g: Snap, view: vec3f, n: vec3f, dist: f32) -> vec3f {
+    let close = smoothstep(460.0, 260.0, dist);
+    let deep = select(12.0, 4.0, layer >= THIN) * close;
+    let up = dot(view, n);
+    if (deep <= 0.0 || up < 0.05) {
+        return vec3f(px, 1.0);
+    }
+    let side = vec2f(dot(view, normalize(g.u + 1e-9)), dot(view, normalize(g.v + 1e-9))) /
+        max(up, 0.22);
+    let steps = select(14, i32(fr.quality.x), fr.quality.x > 0.0);
+    let wrap = vec2i(textureDimensions(wall_rel)) - 1;
+    var at = px;
+    var d = 0.0;
+    for (var k = 0; k <= steps; k++) {
+        d = f32(k) / f32(steps);
+        at = px - side * d * deep;
+        if (d >= 1.0 - textureLoad(wall_rel, vec2i(floor(at)) & wrap, layer, 0).a) {
+            break;
+        }
+    }
+    return vec3f(at, 1.0 - d * close);
+}
+
+// Corners are dark.
+fn edge_ao(d: f32) -> f32 {
+    return 1.0 - 0.62 * exp(-d / 9.0);
+}
+
+// Colours flow through a drawing that stands still, the way old games turned a palette.
+fn running(c: vec3f, px: vec2f) -> vec3f {
+    let q = floor(px);
+    let place = 2.4 * puff(q * vec2f(0.026, 0.042)) + 0.4 * puff(0.10 * q + 9.0) +
+        0.45 * sqrt(luminance(c));
+    let wave = 1.0 - abs(2.0 * fract(place - 0.125 * fr.flow.y) - 1.0);
+    let k = floor(4.99 * wave) / 4.0;
+    let pure = c / max(brightest(c), 0.002);
+    return mix(c, c * (0.30 + 1.15 * k) + 0.26 * k * k * k * pure, fr.flow.x);
+}
+
+// Light runs along screens, coils and lamps.
+fn lamp_run(px: vec2f, fine: f32) -> f32 {
+    let q = floor(px);
+    let k = floor(4.0 * fract((q.x + 2.0 * q.y - fr.flow.y) * 0.125)) / 3.0;
+    return mix(1.0, 0.30 + 1.30 * k, fr.flow.x * saturate(1.6 - fine));
+}
+
+// --- The world ---
+
+@vertex
+fn vs_world(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) span: vec2f,
+            @location(3) bits: u32) -> WorldOut {
+    var out: WorldOut;
+    out.p = p;
+    out.uv = uv;
+    out.span = span;
+    out.bits = bits;
+    out.trim = vec2f(f32((bits >> 16u) & 255u) / 255.0, f32(bits >> 24u) / 128.0);
+    let to = fr.eye - p;
+    var q = p;
+    if ((bits & TRIM) != 0u) {
+        // Trims lie in the plane of their surface, so they come a hair nearer; each its own hair,
+        // made of its bits, or two of them would flicker.
+        let d = length(to);
+        let hair = f32((bits * 2654435761u) >> 24u) / 255.0;
+        q += to / max(d, 1.0) * min((0.05 + 0.0006 * d) * (1.0 + hair), 0.25 * d);
+    } else if (dot(normal_of(bits), to) < -0.01) {
+        out.clip = vec4f(0.0, 0.0, -1.0, 1.0);  // seen from behind: outside of the picture
+        return out;
+    }
+    out.clip = fr.view_proj * vec4f(q, 1.0);
+    return out;
+}
+
+// What acid does around the hole that it runs into: colour and glow.
+struct Wet {
+    albedo: vec3f,
+    glow: f32,
+    gloss: f32,
+}
+
+// Three arms of foam wind in toward a black throat in a ring of light, all as strong as w.
+fn whirl(p: vec3f, hole: vec2f, w: f32, albedo: vec3f, glow: f32, gloss: f32) -> Wet {
+    let d = p.xz - hole;
+    let r = length(d);
+    let a = atan2(d.y, d.x + 1e-6);
+    let reach = 60.0 + 110.0 * w;
+    let k = saturate(1.0 - r / reach);
+    let throat = 6.0 + 18.0 * w;
+    if (r < throat) {
+        return Wet(vec3f(0.004, 0.018, 0.002), 0.4 * saturate(r / throat), gloss);
+    }
+    let funnel = smoothstep(0.75 * reach, throat, r) * w;
+    let arm = fract(3.0 * a / (2.0 * PI) + 1.3 * log2(r + 6.0) - fr.time * (0.7 + 2.4 * w));
+    let stripe = smoothstep(0.0, 0.05, arm) * smoothstep(0.2, 0.1, arm);
+    let clots = smoothstep(0.3, 0.6, puff(0.15 * p.xz + vec2f(1.7, -1.3) * fr.time));
+    let speck = f32(hash3(vec3f(floor(0.5 * p.xz), floor(12.0 * fr.time))) >= 0.45);
+    let foam = stripe * clots * saturate(2.2 * k) * w * speck;
+    let ring = smoothstep(throat - 1.0, throat + 1.5, r) *
+        smoothstep(throat + 5.0 + 9.0 * w, throat + 2.5, r) * w;
+    var c = mix(albedo * mix(1.0, 0.3, funnel), vec3f(0.46, 0.78, 0.26), saturate(1.5 * foam));
+    c = mix(c, vec3f(0.80, 1.0, 0.55), ring);  // the acid pours over the lip
+    return Wet(c, glow * mix(1.0, 0.45, funnel) + 0.7 * foam + 2.2 * ring, gloss);
+}
+
+// The floor that the acid left: film, slime and puddles, streaks toward the grate over the hole.
+fn drained_floor(p: vec3f, hole: vec2f, albedo: vec3f, glow: f32, gloss: f32) -> Wet {
+    let d = p.xz - hole;
+    let r = length(d);
+    let a = atan2(d.y, d.x + 1e-6);
+    if (r < 30.0) {
+        if (r > 25.5) {
+            return Wet(vec3f(0.16, 0.17, 0.15), 0.0, 0.6);
+        }
+        let bar = abs(fract(10.0 * a / (2.0 * PI)) - 0.5) < 0.17 || abs(r - 15.0) < 2.2;
+        if (bar) {
+            return Wet(vec3f(0.10, 0.11, 0.10), 0.0, gloss);
+        }
+        return Wet(vec3f(0.01, 0.06, 0.005), 0.9 * (1.0 - r / 30.0), gloss);
+    }
+    let wet = 0.55 * puff(0.075 * p.xz) + 0.45 * puff(0.21 * p.xz + 7.0);
+    let puddle = smoothstep(0.64, 0.67, wet);
+    let slime = smoothstep(0.58, 0.63, wet) * (1.0 - puddle);
+    let arm = fract(3.0 * a / (2.0 * PI) + 1.3 * log2(r + 6.0));
+    let streak = smoothstep(0.08, 0.16, arm) * smoothstep(0.4, 0.28, arm) * saturate(1.0 - r / 200.0);
+    var c = albedo * vec3f(0.46, 0.54, 0.34) + vec3f(0.004, 0.012, 0.002);
+    c = mix(c, vec3f(0.07, 0.12, 0.025), 0.7 * slime);
+    c = mix(c, vec3f(0.018, 0.06, 0.01), puddle);
+    c = mix(c, vec3f(0.03, 0.11, 0.02), 0.75 * streak);
+    return Wet(c, 0.3 * glow + 0.5 * puddle * smoothstep(0.7, 0.74, wet), max(gloss, puddle));
+}
+
+// The walls of a drained pool: a crust where the acid stood, stains that run below it.
+fn drained_wall(p: vec3f, below: f32, albedo: vec3f, glow: f32, gloss: f32) -> Wet {
+    if (below <= -2.5) {
+        return Wet(albedo, glow, gloss);
+    }
+    if (below < 2.5) {
+        return Wet(vec3f(0.30, 0.40, 0.12), 0.12, gloss);
+    }
+    let run = puff(vec2f((p.x + p.z) * 0.11, 0.01 * p.y));
+    let c = albedo * vec3f(0.42, 0.60, 0.34);
+    return Wet(mix(c, vec3f(0.03, 0.10, 0.015), 0.75 * smoothstep(0.45, 0.75, run)), glow, gloss);
+}
+
+// Shade toward the darkened edges of a floor, a ceiling or a wall.
+fn corner_shade(p: vec3f, n: vec3f, edges: u32, span: vec2f) -> f32 {
+    var ao = 1.0;
+    if (abs(n.y) > 0.5) {
+        let c = fract(p.xz / 64.0) * 64.0;
+        if ((edges & 1u) != 0u) { ao *= edge_ao(64.0 - c.x); }
+        if ((edges & 2u) != 0u) { ao *= edge_ao(c.x); }
+        if ((edges & 4u) != 0u) { ao *= edge_ao(64.0 - c.y); }
+        if ((edges & 8u) != 0u) { ao *= edge_ao(c.y); }
+        return ao;
+    }
+    let along = fract(select(p.x, p.z, abs(n.x) > 0.5) / 64.0) * 64.0;
+    ao = edge_ao(p.y - span.x) * edge_ao(span.y - p.y);
+    if ((edges & 1u) != 0u) { ao *= edge_ao(64.0 - along); }
+    if ((edges & 2u) != 0u) { ao *= edge_ao(along); }
+    return ao;
+}
+
+@fragment
+fn fs_world(in: WorldOut) -> @location(0) vec4f {
+    let face_n = normal_of(in.bits);
+    let layer = (in.bits >> 3u) & 255u;
+    let edges = in.bits >> 11u;
+    let trim = (in.bits & TRIM) != 0u;
+    let rock = layer == ROCKS || layer == ROCKS + 1u;
+    let liquid = layer == LIQUIDS || layer == LIQUIDS + 1u;
+    var px = 2.0 * in.uv;
+    if (liquid && fr.flow.x <= 0.0) {
+        // Liquids drift in whole pixels, and each row sways by itself.
+        let t = 2.2 * fr.time;
+        px += floor(vec2f(t + 5.0 * sin(0.11 * floor(px.y) + 0.35 * t), 0.6 * t));
+    }
+    let dx = dpdx(px);
+    let dy = dpdy(px);
+    let pdx = dpdx(in.p);
+    let pdy = dpdy(in.p);
+    let fine = max(length(dx), length(dy));
+    let facet = normalize(cross(pdy, pdx));
+    let grid = snap_at(px, pdx, pdy, dx, dy);
+
+    let to_eye = fr.eye - in.p;
+    let dist = length(to_eye);
+    var sunk = vec3f(px, 1.0);
+    if (!liquid) {
+        sunk = sink(px, layer, grid, to_eye / dist, face_n, dist);
+    }
+    let tex = pixel_art_at(wall_tex, sunk.xy, layer, dx, dy);
+    let rel = pixel_art_at(wall_rel, sunk.xy, layer, dx, dy);
+
+    var s: Surface;
+    s.p = in.p + grid.off;
+    var n = face_n;
+    var soft = 0.75;
+    if (trim) {
+        let side = vec2f(f32(edges & 1u) - f32((edges >> 1u) & 1u),
+                         f32((edges >> 2u) & 1u) - f32((edges >> 3u) & 1u));
+        lamp_side = 18.0 * side;
+        if (n.y < 0.5) {
+            // The sides of a notch, and what hangs over, look for light from the open side.
+            n = vec3f(side.x, 0.0, side.y);
+            if (all(side == vec2f(0.0))) {
+                n = vec3f(0.0, 1.0, 0.0);
+                soft = 1.6;
+            }
+            n = normalize(n);
+        }
+    } else {
+        s.p = mix(s.p, in.p, abs(face_n));
+        if (rock) {
+            // Half the slope of the facet: a whole one turned from the lamp looks like a hole.
+            n = normalize(n + facet * select(-0.8, 0.8, dot(facet, n) > 0.0));
+        }
+    }
+    let bent = select(n, normalize(soft * n + facet), trim);
+    s.n = relief(bent, grid, (rel.xy - 0.5) * 1.45 + 0.5);
+    s.albedo = linear(tex.rgb);
+    s.gloss = rel.z;
+    s.seed = hash3(floor(2.0 * s.p));
+
+    var ao = in.trim.x;
+    if (trim) {
+        s.albedo *= in.trim.y;
+    } else {
+        ao = corner_shade(s.p, face_n, edges, in.span);
+    }
+    ao *= mix(0.22, 1.0, sunk.z * sunk.z);  // little light finds its way into a crack
+    s.ao = ao;
+
+    var glow = tex.a;
+    if (fr.flow.x > 0.0) {
+        if (liquid) {
+            s.albedo = running(s.albedo, px);
+        } else if (glow > 0.3) {
+            glow *= lamp_run(px, fine);
+        }
+    }
+    if ((in.bits & (DRAIN | TRIM)) == DRAIN) {
+        let level = f32(in.bits >> 24u);
+        var wet: Wet;
+        if (liquid) {
+            wet = whirl(s.p, in.span, level / 255.0, s.albedo, glow, s.gloss);
+        } else if (face_n.y > 0.5) {
+            wet = drained_floor(s.p, in.span, s.albedo, glow, s.gloss);
+        } else {
+            wet = drained_wall(s.p, in.span.x + 2.0 * level - s.p.y, s.albedo, glow, s.gloss);
+        }
+        s.albedo = wet.albedo;
+        s.gloss = wet.gloss;
+        glow = wet.glow;
+    }
+
+    // From where lamps and shadows are looked for: dents of rock lie behind the line of the wall.
+    var side = n;
+    if (trim) {
+        side = 4.0 * n;
+    } else if (rock && (in.bits & 0x10000u) == 0u) {
+        side = 10.0 * face_n;
+    }
+    var lit = light_at(s, side) * mix(1.0, ao, 0.45) * mix(0.30, 1.0, sunk.z);
+    lit = stepped(lit, px, fine);
+    if (liquid) {
+        lit *= 0.12;  // liquids shine by themselves
+    }
+    return finish(s.albedo * (lit + 2.6 * glow), in.p, in.clip.xy, select(0.0, 0.5, liquid));
+}
+
+// --- Models and shadows ---
+
+fn bone(id: u32, p: vec4f) -> vec3f {
+    return vec3f(dot(bones[id].r0, p), dot(bones[id].r1, p), dot(bones[id].r2, p));
+}
+
+struct Posed {
+    p: vec3f,
+    n: vec3f,
+}
+
+fn pose(inst: u32, p: vec3f, n: vec3f, bind: u32) -> Posed {
+    let mats = insts[inst].mats;
+    let a = mats + (bind & 255u);
+    let w = f32((bind >> 16u) & 255u) / 255.0;
+    var q = bone(a, vec4f(p, 1.0));
+    var m = bone(a, vec4f(n, 0.0));
+    if (w > 0.0) {
+        let b = mats + ((bind >> 8u) & 255u);
+        q = mix(q, bone(b, vec4f(p, 1.0)), w);
+        m = mix(m, bone(b, vec4f(n, 0.0)), w);
+    }
+    let r0 = insts[inst].r0;
+    let r1 = insts[inst].r1;
+    let r2 = insts[inst].r2;
+    let at = vec4f(q, 1.0);
+    return Posed(vec3f(dot(r0, at), dot(r1, at), dot(r2, at)),
+                 normalize(vec3f(dot(r0.xyz, m), dot(r1.xyz, m), dot(r2.xyz, m))));
+}
+
+// How far the trailing side of a fast part hangs back along its arc.
+fn drag(mats: u32, smear: u32, part: u32, p: vec3f) -> vec3f {
+    let at = smear + 3u * part;
+    let now = bones[at + 2u].r0;  // middle of the part, its radius
+    let way = bones[at + 2u].r1;  // direction of its motion, strength of the smear
+    if (way.w <= 0.0) {
+        return vec3f(0.0);
+    }
+    let here = bone(mats + part, vec4f(p, 1.0));
+    let s = saturate(0.55 - 0.45 * dot(here - now.xyz, way.xyz) / now.w);
+    // Uneven like a brush, but by the place in the model, so that the mesh stays closed.
+    let rough = 0.72 + 0.28 * hash3(floor(p / 2.5));
+    let t = min(s * s * (3.0 - 2.0 * s) * way.w * rough, 1.0);
+    let half_way = bone(at, vec4f(p, 1.0));
+    let old = bone(at + 1u, vec4f(p, 1.0));
+    return here * t * (2.0 * t - 3.0) + half_way * 4.0 * t * (1.0 - t) + old * t * (2.0 * t - 1.0);
+}
+
+fn smeared(inst: u32, at: vec3f, p: vec3f, bind: u32) -> vec3f {
+    let mats = insts[inst].mats;
+    let smear = insts[inst].smear;
+    let w = f32((bind >> 16u) & 255u) / 255.0;
+    let d = drag(mats, smear, bind & 255u, p) * (1.0 - w) +
+        drag(mats, smear, (bind >> 8u) & 255u, p) * w;
+    return at + vec3f(dot(insts[inst].r0.xyz, d), dot(insts[inst].r1.xyz, d),
+                      dot(insts[inst].r2.xyz, d));
+}
+
+@vertex
+fn vs_model(@builtin(instance_index) inst: u32, @location(0) p: vec3f, @location(1) n: vec4f,
+            @location(2) uv: vec2f, @location(3) bind: u32, @location(4) color: u32) -> ModelOut {
+    var posed = pose(inst, p, n.xyz, bind);
+    if (insts[inst].smear > 0u) {
+        posed.p = smeared(inst, posed.p, p, bind);
+    }
+    return ModelOut(fr.view_proj * vec4f(posed.p, 1.0), posed.p, posed.n, uv, p, color, inst);
+}
+
+@fragment
+fn fs_model(in: ModelOut) -> @location(0) vec4f {
+    let size = insts[in.inst].size;
+    let mark = insts[in.inst].mark;
+    let n = normalize(in.n);
+    let uvx = dpdx(in.uv);
+    let uvy = dpdy(in.uv);
+    let pdx = dpdx(in.p);
+    let pdy = dpdy(in.p);
+    // Plain faces get their grain from a grid in the model.
+    let grain = (in.m.xz + in.m.yy) * size;
+    let grain_fine = max(length(dpdx(grain)), length(dpdy(grain)));
+    var fine = max(length(uvx), length(uvy));
+    var grid = in.uv;
+
+    var s: Surface;
+    s.p = in.p;
+    s.n = n;
+    s.ao = 0.75 + 0.25 * n.y;
+    var lamp = 0.0;
+    var glow = 0.0;
+    if ((in.color & C_TEX) != 0u) {
+        let layer = insts[in.inst].layer;
+        let tex = pixel_art_at(skin_tex, in.uv, layer, uvx, uvy);
+        let rel = pixel_art_at(skin_rel, in.uv, layer, uvx, uvy);
+        let g = snap_at(in.uv, pdx, pdy, uvx, uvy);
+        s.p += g.off;
+        s.n = relief(n, g, rel.xy);
+        s.albedo = linear(tex.rgb);
+        s.gloss = rel.z;
+        s.seed = hash3(vec3f(floor(in.uv), 3.0));
+        lamp = tex.a;
+        glow = lamp;
+        if (fr.flow.x > 0.0 && glow > 0.3) {
+            glow *= lamp_run(in.uv, fine);
+        }
+    } else {
+        let c = vec3f(f32((in.color >> 16u) & 255u), f32((in.color >> 8u) & 255u),
+                      f32(in.color & 255u)) / 255.0 * insts[in.inst].color.rgb;
+        s.seed = hash3(floor(in.m * size) + 7.0);
+        s.albedo = linear(c) * (0.8 + 0.4 * s.seed);
+        s.gloss = 0.25;
+        lamp = f32((in.color & C_GLOW) != 0u);
+        glow = lamp;
+        grid = grain;
+        fine = grain_fine;
+    }
+
+    var lit = light_at(s, n) * insts[in.inst].light;
+    if (size > 3.5) {
+        // The weapon in hand is never lost in the dark: light from the suit.
+        lit += vec3f(0.17, 0.18, 0.20) * (0.60 + 0.40 * n.y);
+    }
+    // A thin edge of the room's light parts figures from a dark background.
+    let to_eye = normalize(fr.eye - in.p);
+    let rim = 1.0 - saturate(dot(n, to_eye));
+    lit += 2.0 * rim * rim * rim * rim * ambient(in.p, n);
+    lit = stepped(lit, grid, fine);
+
+    let turned = 1.0 - saturate(dot(s.n, normalize(fr.eye - s.p)));
+    let hot = 0.05 + 1.4 * turned * turned;  // a hit lights the edges, not the whole body
+    // In the dark the eyes of the machines burn brighter.
+    let eyes = select(0.0, 3.0 * fr.night.z, mark > 1.0 && mark < 1.2);
+    let c = s.albedo * (lit + glow * (1.5 + eyes + 3.0 * insts[in.inst].glow)) +
+        insts[in.inst].tint * hot;
+    var shown = max(min(mark, 1.0) * f32(lamp >= 0.25), mark - 1.0);
+    if (mark > 1.2) {
+        shown = mark - 1.0;
+    }
+    return finish(c, in.p, in.clip.xy, shown);
+}
+
+@vertex
+fn vs_world_shadow(@location(0) p: vec3f) -> @builtin(position) vec4f {
+    return caster.proj * vec4f(p, 1.0);
+}
+
+@vertex
+fn vs_model_shadow(@builtin(instance_index) inst: u32, @location(0) p: vec3f, @location(1) n: vec4f,
+                   @location(3) bind: u32) -> @builtin(position) vec4f {
+    return caster.proj * vec4f(pose(inst, p, n.xyz, bind).p, 1.0);
+}
+
+// Resets a tile of the atlas to the far depth.
+@vertex
+fn vs_clear(@builtin(vertex_index) i: u32) -> @builtin(position) vec4f {
+    return vec4f(screen_corner(i), 1.0, 1.0);
+}
+
+// --- Sprites ---
+
+@vertex
+fn vs_sprite(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: vec4f,
+             @location(3) kind: vec2u) -> SpriteOut {
+    return SpriteOut(fr.view_proj * vec4f(p, 1.0), p, uv, col, kind);
+}
+
+@vertex
+fn vs_flat(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: vec4f,
+           @location(3) kind: vec2u) -> SpriteOut {
+    return SpriteOut(fr.view_proj * vec4f(p, 1.0), p, uv, col, kind);
+}
+
+@fragment
+fn fs_icon(in: SpriteOut) -> @location(0) vec4f {
+    let tex = textureSampleLevel(icon_tex, pixel_s, in.uv, in.kind.y, 0.0);
+    if (tex.a < 0.5) {
+        discard;
+    }
+    return finish(linear(tex.rgb) * in.col.rgb, in.p, in.clip.xy, 0.25);
+}
+
+@fragment
+fn fs_glow(in: SpriteOut) -> @location(0) vec4f {
+    return vec4f(0.0);
+}
+
+@fragment
+fn fs_smoke(in: SpriteOut) -> @location(0) vec4f {
+    return vec4f(0.0);
+}
+
+@fragment
+fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
+    return finish(in.col.rgb, in.p, in.clip.xy, 0.25);
+}
+
+// --- Sky ---
+
+@fragment
+fn fs_sky(in: ScreenOut) -> @location(0) vec4f {
+    return vec4f(tone(fr.fog, in.clip.xy), 0.0);
+}
+
+@fragment
+fn fs_warp(in: ScreenOut) -> @location(0) vec4f {
+    return vec4f(0.0);
+}
+
+// --- Grade and present ---
+
+fn depth_at(q: vec2i) -> f32 {
+    return textureLoad(drawn_depth, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0);
+}
+
+// Distance of a picture pixel; the weapon in hand counts as near.
+fn away(q: vec2i) -> f32 {
+    let d = depth_at(q);
+    if (d > 0.5) {
+        return 0.15 / max((d - 0.5) * 2.0, 1e-5);
+    }
+    return 0.6 / max(2.0 * d, 1e-5);
+}
+
+// The strongest lamp at a picture pixel: its direction on the screen (x right, y up), its light.
+struct Near {
+    dir: vec2f,
+    col: vec3f,
+}
+
+fn strongest(q: vec2i) -> Near {
+    var d = depth_at(q);
+    d = select(d, d - 0.5, d > 0.5) * 2.0;
+    let at = (vec2f(q) + 0.5) / fr.pixel.zw;
+    let h = fr.inv_view_proj * vec4f(2.0 * at.x - 1.0, 1.0 - 2.0 * at.y, max(d, 1e-5), 1.0);
+    let p = h.xyz / h.w;
+    let head = cell_head(p.xz);
+    let first = cells[head];
+    let count = cells[head + 1u];
+    let torch = u32(fr.torch.w);
+    var best = 0.0;
+    var to = vec3f(0.0);
+    var near: Near;
+    for (var k = 0u; k < count + fr.grid.w - fr.grid.z; k++) {
+        var i = fr.grid.z + k - count;
+        if (k < count) {
+            i = cells[first + k];
+        }
+        if (i == torch) {  // it lights everything alike
+            continue;
+        }
+        let l = lights[i];
+        let v = l.pos - p;
+        let far = length(v);
+        if (far >= l.radius) {
+            continue;
+        }
+        var strength = falloff(far, l.radius);
+        if (l.aim.w > -1.0) {
+            // A spot lamp rims what stands beside its beam as well.
+            strength *= 0.35 +
+                smoothstep(l.aim.w, mix(l.aim.w, 1.0, 0.45), dot(-v, l.aim.xyz) / max(far, 0.001));
+        }
+        let power = strength * brightest(l.col);
+        if (power > best) {
+            best = power;
+            to = v;
+            near.col = l.col * strength;
+        }
+    }
+    let m = fr.view_proj;
+    let right = normalize(vec3f(m[0].x, m[1].x, m[2].x));
+    let up = normalize(vec3f(m[0].y, m[1].y, m[2].y));
+    let s = vec2f(dot(right, to), dot(up, to));
+    near.dir = s / max(length(s), 0.001);
+    return near;
+}
+
+// The outline: pixels beside something much farther away. On the side of the lamp it is lit.
+fn rimmed(c: vec3f, mark: f32, q: vec2i) -> vec3f {
+    let me = away(q);
+    let far = me + 0.10 * me + 3.0;
+    let l = f32(away(q - vec2i(1, 0)) > far);
+    let r = f32(away(q + vec2i(1, 0)) > far);
+    let u = f32(away(q - vec2i(0, 1)) > far);
+    let d = f32(away(q + vec2i(0, 1)) > far);
+    if (l + r + u + d == 0.0) {
+        return c;
+    }
+    let peak = brightest(c);
+    let figure = f32(mark > 0.02 && mark < 0.06);
+    let reach = 1.0 + figure * fr.night.z;  // machines in the dark are seen by their rim
+    let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *
+        (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark));
+    if (close <= 0.0) {
+        return c;
+    }
+    var lit = u == 1.0 && l + r + d == 0.0;
+    var shine = vec3f(0.043);
+    var shining = fr.edge.z;
+    if (fr.edge.w > 0.0) {
+        let lamp = strongest(q);
+        lit = dot(vec2f(r - l, u - d), lamp.dir) > 0.35 && luminance(lamp.col) > 0.03;
+        shine = lamp.col / (0.35 + brightest(lamp.col)) * 0.34 + 0.02;
+        if (depth_at(q) > 0.5) {
+            shining *= 0.45;  // the weapon fills a quarter of the view
+        }
+    }
+    var o = c * (1.0 + shining) + shine * shining;
+    if (!lit) {
+        // The pixel's own colour, purer and darker, greys leaning to cold violet.
+        let pure = pow(c / max(peak, 0.01), vec3f(2.6)) * vec3f(0.85, 0.62, 0.95) +
+            vec3f(0.06, 0.0, 0.12);
+        let own = pure * max(peak, 0.12) * (1.0 - 0.62 * fr.edge.x);
+        o = mix(c * (1.0 - fr.edge.x), own, fr.edge.y);
+    }
+    let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
+    o = max(o, ghost * figure * fr.night.z * fr.edge.x);
+    return mix(c, o, close);
+}
+
+// Contrast and saturation.
+fn adjust(colour: vec3f) -> vec3f {
+    var c = colour;
+    if (fr.grade.x != 1.0) {
+        c = 0.22 * pow(max(c, vec3f(0.0)) / 0.22, vec3f(fr.grade.x));
+    }
+    if (fr.grade.y != 1.0) {
+        c = max(mix(vec3f(luminance(c)), c, fr.grade.y), vec3f(0.0));
+    }
+    return saturate(c);
+}
+
+// The world loses its colour, fire and shots keep theirs, and what matters takes the accent.
+fn greyed(c: vec3f, mark: f32) -> vec3f {
+    let grey = luminance(c) * vec3f(0.98, 0.99, 1.05);
+    let world = mix(c, grey, fr.grade.w * (1.0 - smoothstep(0.03, 0.22, mark)));
+    let peak = brightest(c);
+    let hot = smoothstep(0.70, 1.0, min(c.r, min(c.g, c.b)));
+    let own = mix(fr.accent.rgb * peak * 1.1, vec3f(peak), hot);
+    return mix(world, own, smoothstep(0.55, 0.90, mark) * min(0.25 + fr.grade.w, 0.9));
+}
+
+// The nearest palette colour, or the second one where the raster has its turn.
+fn paletted(c: vec3f, q: vec2i, raster: f32) -> vec3f {
+    let at = vec3u(pow(saturate(c), vec3f(0.7)) * (fr.pal.z - 1.0) + 0.5);
+    // Far away and in the dark the raster would be all there is to see.
+    let near = (1.0 - 0.9 * smoothstep(260.0, 900.0, away(q))) *
+        (0.3 + 0.7 * smoothstep(0.06, 0.18, luminance(c)));
+    var day = c;
+    var dark = c;
+    if (fr.night.z < 1.0) {
+        let t = textureLoad(lookup, at, 0);
+        let index = select(t.x, t.y, f32(t.z) / 255.0 * fr.pal.y * near > raster);
+        day = mix(c, palette[index].rgb, fr.pal.x);
+    }
+    if (fr.night.z > 0.0) {
+        let t = textureLoad(lookup_dark, at, 0);
+        let index = select(t.x, t.y, f32(t.z) / 255.0 * fr.night.y * near > raster);
+        dark = mix(c, palette[256u + index].rgb, fr.night.x);
+    }
+    return mix(day, dark, fr.night.z);
+}
+
+// Turns the rendered picture into a drawn one.
+@fragment
+fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
+    let q = vec2i(in.clip.xy);
+    let raw = textureLoad(drawn, q, 0);
+    let raster = bayer(vec2f(q));
+    var c = raw.rgb;
+    if (fr.edge.x + fr.edge.z > 0.0) {
+        c = rimmed(c, raw.a, q);
+    }
+    c = adjust(c);
+    if (fr.grade.w >= 0.0) {
+        c = greyed(c, raw.a);
+    }
+    if (fr.pal.x + fr.night.x * fr.night.z > 0.0) {
+        c = paletted(c, q, raster);
+    } else if (fr.grade.z > 0.0) {
+        c = floor(c * fr.grade.z + 0.6 * raster + 0.2) / fr.grade.z;
+    }
+    if (fr.pal.w > 0.0) {
+        // For a moment there are only two colours.
+        let on = luminance(c) > 0.17 + (raster - 0.5) * 0.08;
+        let bright = mix(fr.accent.rgb, vec3f(0.94, 0.82, 0.66), 0.38) * 0.78;
+        c = mix(c, select(vec3f(0.020, 0.012, 0.030), bright, on), fr.pal.w);
+    }
+    return vec4f(c, 1.0);
+}
+
+// The page over the picture, whole and centred, and the red that closes in from the edges.
+fn hud_over(uv: vec2f) -> vec4f {
+    let size = vec2f(textureDimensions(hud_tex));
+    let screen = 1.0 / fwidth(uv);
+    let k = min(screen.x / size.x, screen.y / size.y);
+    let at = (uv - 0.5) * screen / k + 0.5 * size;
+    var c = vec4f(0.0);
+    if (all(at >= vec2f(0.0)) && all(at < size)) {
+        c = textureLoad(hud_tex, vec2i(at), 0);
+        c.a = 1.0 - c.a;  // the page holds transparency
+    }
+    let v = 0.72 * length(2.0 * uv - 1.0);
+    let hurt = saturate(fr.hurt.a * v * v * v) * (1.0 - c.a);
+    let a = c.a + hurt;
+    return vec4f((c.rgb * c.a + fr.hurt.rgb * hurt) / max(a, 0.001), a);
+}
+
+// Blows the small picture up to the window in whole pixels, the page over it in the same trip.
+@fragment
+fn fs_present(in: ScreenOut) -> @location(0) vec4f {
+    let page = hud_over(in.uv);
+    let p = vec2i(floor(in.clip.xy / fr.pixel.x));
+    var c = textureLoad(picture, clamp(p, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).rgb;
+    if (fr.pixel.y <= 0.0) {
+        c = adjust(c);
+    }
+    return vec4f(mix(c, page.rgb, page.a), 1.0);
+}
+
+@fragment
+fn fs_hud(in: ScreenOut) -> @location(0) vec4f {
+    return hud_over(in.uv);
+}

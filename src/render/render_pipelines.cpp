@@ -1,0 +1,215 @@
+#include "render/render_pipelines.h"
+
+#include "base/embedded.h"
+
+namespace {
+
+using gpu::BlendFactor;
+using gpu::ShaderStage;
+using gpu::TextureSampleType;
+using gpu::TextureViewDimension;
+using gpu::VertexFormat;
+
+// --- What the groups hold ---
+
+constexpr ShaderStage VERTEX = ShaderStage::vertex;
+constexpr ShaderStage FRAGMENT = ShaderStage::fragment;
+
+gpu::BindGroupLayoutEntry buffer(uint32_t binding, gpu::BufferBindingType type,
+                                 ShaderStage stages) {
+    return {.binding = binding, .visibility = stages, .buffer = {.type = type}};
+}
+gpu::BindGroupLayoutEntry uniform(uint32_t binding, ShaderStage stages) {
+    return buffer(binding, gpu::BufferBindingType::uniform, stages);
+}
+gpu::BindGroupLayoutEntry storage(uint32_t binding, ShaderStage stages) {
+    return buffer(binding, gpu::BufferBindingType::read_only_storage, stages);
+}
+gpu::BindGroupLayoutEntry texture(uint32_t binding, TextureSampleType type,
+                                  TextureViewDimension shape) {
+    return {
+        .binding = binding,
+        .visibility = FRAGMENT,
+        .texture = {.sample_type = type, .view_dimension = shape}
+    };
+}
+gpu::BindGroupLayoutEntry sampler(uint32_t binding, gpu::SamplerBindingType type) {
+    return {.binding = binding, .visibility = FRAGMENT, .sampler = {.type = type}};
+}
+
+gpu::BindGroupLayout group_layout(gpu::Device device,
+                                  gpu::List<gpu::BindGroupLayoutEntry> entries) {
+    return gpu::device_create_bind_group_layout(device, {.entries = entries});
+}
+
+void groups_make(gpu::Device device, RenderPipelines& out) {
+    constexpr auto PICTURE = TextureSampleType::float_;
+    constexpr auto DEPTH = TextureSampleType::depth;
+    constexpr auto NUMBERS = TextureSampleType::uint;
+    constexpr auto FLAT = TextureViewDimension::d2;
+    constexpr auto LAYERS = TextureViewDimension::d2_array;
+    constexpr auto SOLID = TextureViewDimension::d3;
+    constexpr auto FILTERING = gpu::SamplerBindingType::filtering;
+    out.scene = group_layout(
+        device,
+        {uniform(0, VERTEX | FRAGMENT), storage(1, FRAGMENT), storage(2, FRAGMENT),
+         texture(3, DEPTH, FLAT), sampler(4, gpu::SamplerBindingType::comparison),
+         texture(5, DEPTH, FLAT), texture(6, PICTURE, SOLID), sampler(7, FILTERING),
+         sampler(8, FILTERING), texture(9, PICTURE, LAYERS), texture(10, PICTURE, LAYERS),
+         texture(11, PICTURE, LAYERS), texture(12, PICTURE, LAYERS), texture(13, PICTURE, LAYERS),
+         storage(14, VERTEX | FRAGMENT), storage(15, VERTEX | FRAGMENT)});
+    out.present = group_layout(device, {uniform(0, VERTEX | FRAGMENT), texture(16, PICTURE, FLAT),
+                                        texture(17, PICTURE, FLAT)});
+    out.grade = group_layout(
+        device, {texture(1, PICTURE, FLAT), texture(2, DEPTH, FLAT), texture(3, NUMBERS, SOLID),
+                 uniform(4, FRAGMENT), texture(5, NUMBERS, SOLID)});
+    out.shadow = group_layout(device, {storage(14, VERTEX), storage(15, VERTEX)});
+    gpu::BindGroupLayoutEntry caster = uniform(0, VERTEX);
+    caster.buffer.has_dynamic_offset = true;
+    out.caster = group_layout(device, {caster});
+}
+
+// --- What vertices hold ---
+
+constexpr gpu::VertexAttribute WORLD_FIELDS[] = {
+    {.format = VertexFormat::float32x3, .offset = 0,  .shader_location = 0},
+    {.format = VertexFormat::float32x2, .offset = 12, .shader_location = 1},
+    {.format = VertexFormat::float32x2, .offset = 20, .shader_location = 2},
+    {.format = VertexFormat::uint32,    .offset = 28, .shader_location = 3},
+};
+constexpr gpu::VertexAttribute MODEL_FIELDS[] = {
+    {.format = VertexFormat::float32x3, .offset = 0,  .shader_location = 0},
+    {.format = VertexFormat::snorm8x4,  .offset = 12, .shader_location = 1},
+    {.format = VertexFormat::float32x2, .offset = 16, .shader_location = 2},
+    {.format = VertexFormat::uint32,    .offset = 24, .shader_location = 3},
+    {.format = VertexFormat::uint32,    .offset = 28, .shader_location = 4},
+};
+constexpr gpu::VertexAttribute SPRITE_FIELDS[] = {
+    {.format = VertexFormat::float32x3, .offset = 0,  .shader_location = 0},
+    {.format = VertexFormat::float32x2, .offset = 12, .shader_location = 1},
+    {.format = VertexFormat::float32x4, .offset = 20, .shader_location = 2},
+    {.format = VertexFormat::uint32x2,  .offset = 36, .shader_location = 3},
+};
+
+enum class Vertices : uint8_t { none, world, model, sprite };
+const gpu::VertexBufferLayout VERTEX_LAYOUTS[] = {
+    {                           },
+    {  .array_stride = 32,  .attributes = WORLD_FIELDS},
+    { .array_stride = 32,  .attributes = MODEL_FIELDS},
+    { .array_stride = 44, .attributes = SPRITE_FIELDS},
+};
+
+// --- How colours and depths are written ---
+
+constexpr gpu::BlendComponent SHARE{.src_factor = BlendFactor::src_alpha,
+                                    .dst_factor = BlendFactor::one_minus_src_alpha};
+constexpr gpu::BlendComponent SUM{.src_factor = BlendFactor::one, .dst_factor = BlendFactor::one};
+constexpr gpu::BlendState ADD{.color = SUM, .alpha = SUM};
+// Smoke leaves a constant in the mark of the picture, by its share.
+constexpr gpu::BlendState SMOKE{
+    .color = SHARE,
+    .alpha = {.src_factor = BlendFactor::constant, .dst_factor = BlendFactor::one_minus_src_alpha}
+};
+constexpr gpu::BlendState WARP{
+    .color = SHARE,
+    .alpha = {.src_factor = BlendFactor::zero, .dst_factor = BlendFactor::one_minus_src_alpha}
+};
+constexpr gpu::BlendState HUD{
+    .color = SHARE,
+    .alpha = {.src_factor = BlendFactor::one, .dst_factor = BlendFactor::one_minus_src_alpha}
+};
+
+enum class Depth : uint8_t { none, write, test, ignore, shadow, shadow_reset };
+gpu::DepthStencilState depth_state(gpu::TextureFormat format, bool write,
+                                   gpu::CompareFunction compare) {
+    return {.format = format,
+            .depth_write_enabled = write ? gpu::OptionalBool::true_ : gpu::OptionalBool::false_,
+            .depth_compare = compare};
+}
+// The scene's depth is reversed, the shadows' is not.
+const gpu::DepthStencilState DEPTH_STATES[] = {
+    {},
+    depth_state(gpu::TextureFormat::depth32float, true, gpu::CompareFunction::greater_equal),
+    depth_state(gpu::TextureFormat::depth32float, false, gpu::CompareFunction::greater_equal),
+    depth_state(gpu::TextureFormat::depth32float, false, gpu::CompareFunction::always),
+    depth_state(gpu::TextureFormat::depth16unorm, true, gpu::CompareFunction::less_equal),
+    depth_state(gpu::TextureFormat::depth16unorm, true, gpu::CompareFunction::always),
+};
+
+// --- The pipelines ---
+
+enum class Groups : uint8_t { scene, shadow, present, grade };
+
+struct PipelineRow {
+    const char* vertex;
+    const char* fragment;  // shadows have none
+    Vertices vertices;
+    Groups groups;
+    const gpu::BlendState* blend;
+    Depth depth;
+};
+// By `Pipeline`.
+constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
+    {"vs_world",        "fs_world",   Vertices::world,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_model",        "fs_model",   Vertices::model,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_sprite",       "fs_icon",    Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
+    {"vs_sprite",       "fs_glow",    Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
+    {"vs_sprite",       "fs_smoke",   Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
+    {"vs_flat",         "fs_flat",    Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_sky",     Vertices::none,   Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_warp",    Vertices::none,   Groups::scene,   &WARP,   Depth::ignore      },
+    {"vs_screen",       "fs_grade",   Vertices::none,   Groups::grade,   nullptr, Depth::none        },
+    {"vs_screen",       "fs_present", Vertices::none,   Groups::present, nullptr, Depth::none        },
+    {"vs_screen",       "fs_hud",     Vertices::none,   Groups::present, &HUD,    Depth::none        },
+    {"vs_world_shadow", nullptr,      Vertices::world,  Groups::shadow,  nullptr, Depth::shadow      },
+    {"vs_model_shadow", nullptr,      Vertices::model,  Groups::shadow,  nullptr, Depth::shadow      },
+    {"vs_clear",        nullptr,      Vertices::none,   Groups::shadow,  nullptr, Depth::shadow_reset},
+};
+
+using PipelineLayouts = std::array<gpu::Held<gpu::PipelineLayout>, 4>;  // by Groups
+
+PipelineLayouts layouts_make(gpu::Device device, const RenderPipelines& groups) {
+    const auto layout = [device](gpu::List<gpu::BindGroupLayout> list) {
+        return gpu::device_create_pipeline_layout(device, {.bind_group_layouts = list});
+    };
+    return {layout({groups.scene}), layout({groups.shadow, groups.caster}),
+            layout({groups.present}), layout({groups.scene, groups.grade})};
+}
+
+gpu::RenderPipeline pipeline_make(gpu::Device device, gpu::ShaderModule shader,
+                                  const PipelineRow& row, const PipelineLayouts& layouts,
+                                  gpu::TextureFormat colour, uint32_t samples) {
+    const bool in_scene = row.groups == Groups::scene;
+    const gpu::ColorTargetState target[] = {
+        {.format = colour, .blend = row.blend}
+    };
+    const gpu::FragmentState fragment{
+        .shader = shader, .entry_point = row.fragment ? row.fragment : "", .targets = target};
+    gpu::RenderPipelineDescriptor wanted{
+        .label = row.fragment ? row.fragment : row.vertex,
+        .layout = layouts[size_t(row.groups)],
+        .vertex = {.shader = shader, .entry_point = row.vertex},
+        .multisample = {.count = in_scene ? samples : 1               },
+        .fragment = row.fragment ? &fragment : nullptr
+    };
+    const gpu::VertexBufferLayout vertices[] = {VERTEX_LAYOUTS[size_t(row.vertices)]};
+    if (row.vertices != Vertices::none) wanted.vertex.buffers = vertices;
+    if (row.depth != Depth::none) wanted.depth_stencil = &DEPTH_STATES[size_t(row.depth)];
+    return gpu::device_create_render_pipeline(device, wanted);
+}
+
+}  // namespace
+
+RenderPipelines render_pipelines_make(gpu::Device device, gpu::TextureFormat colour,
+                                      uint32_t samples) {
+    const gpu::ShaderSourceWGSL source{.code = embedded_file("shader", "scene.wgsl")};
+    const gpu::Held<gpu::ShaderModule> shader =
+        gpu::device_create_shader_module(device, {.next = &source.chain, .label = "scene"});
+    RenderPipelines out;
+    groups_make(device, out);
+    const PipelineLayouts layouts = layouts_make(device, out);
+    for (size_t i = 0; i < PIPELINE_COUNT; ++i) {
+        out.all[i] = pipeline_make(device, shader, PIPELINE_TABLE[i], layouts, colour, samples);
+    }
+    return out;
+}

@@ -1,0 +1,92 @@
+#include "render_scene/render_scene.h"
+
+#include <array>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/rotations.h"
+
+namespace {
+
+Vec4 row_of(Vec3 row, float offset) {
+    return {row.x, row.y, row.z, offset};
+}
+
+// About z first, then x, then y.
+Mat3 turned(Vec3 angles) {
+    const float cx = std::cos(angles.x), sx = std::sin(angles.x);
+    const float cy = std::cos(angles.y), sy = std::sin(angles.y);
+    const float cz = std::cos(angles.z), sz = std::sin(angles.z);
+    const Mat3 x{
+        {1, 0,  0  },
+        {0, cx, -sx},
+        {0, sx, cx }
+    };
+    const Mat3 y{
+        {cy,  0, sy},
+        {0,   1, 0 },
+        {-sy, 0, cy}
+    };
+    const Mat3 z{
+        {cz, -sz, 0},
+        {sz, cz,  0},
+        {0,  0,   1}
+    };
+    return y * x * z;
+}
+
+}  // namespace
+
+uint32_t normal_pack(Vec3 normal) {
+    uint32_t packed = 0;
+    for (const float part : {normal.z, normal.y, normal.x}) {
+        packed = packed << 8 | uint8_t(round_to<int8_t>(clamp(part, -1, 1) * 127));
+    }
+    return packed;
+}
+
+uint32_t scene_push_instance(SceneBuilder& builder, std::span<const Bone> bones, uint32_t layer,
+                             Vec3 position, float yaw) {
+    const float c = std::cos(yaw), s = std::sin(yaw);
+    builder.insts.push_back({
+        .r0 = {c, 0, -s, position.x},
+        .r1 = {0, 1, 0,  position.y},
+        .r2 = {s, 0, c,  position.z},
+        .mats = uint32_t(builder.bones.size()),
+        .layer = layer
+    });
+    builder.bones.insert(builder.bones.end(), bones.begin(), bones.end());
+    return uint32_t(builder.insts.size() - 1);
+}
+
+uint32_t scene_push_scaled_instance(SceneBuilder& builder, Vec3 position, Vec3 scale, Vec3 angles,
+                                    uint32_t rgb) {
+    const Mat3 turn = turned(angles);
+    const auto scaled = [scale](Vec3 row) {
+        return Vec3{row.x * scale.x, row.y * scale.y, row.z * scale.z};
+    };
+    const Vec4 colour{float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255,
+                      float(rgb & 255) / 255, 1};
+    builder.insts.push_back({.r0 = row_of(scaled(turn.r0), position.x),
+                             .r1 = row_of(scaled(turn.r1), position.y),
+                             .r2 = row_of(scaled(turn.r2), position.z),
+                             .color = colour});
+    return uint32_t(builder.insts.size() - 1);
+}
+
+void model_emit_vertices(const Model& a, const Model& b, float t, std::vector<ModelVertex>& out) {
+    const Model& goal = b.vertices.size() == a.vertices.size() ? b : a;
+    for (const ModelFace& face : a.faces) {
+        std::array<Vec3, 3> corners;
+        for (size_t i = 0; i < 3; ++i) {
+            const size_t vertex = face.vertex[i];
+            corners[i] = mix(a.vertices[vertex], goal.vertices[vertex], t);
+        }
+        const Vec3 across = cross(corners[1] - corners[0], corners[2] - corners[0]);
+        const float area = length(across);
+        const uint32_t normal = normal_pack(area > 1e-6f ? across * (1 / area) : face.normal);
+        for (const Vec3 corner : corners) {
+            out.push_back({.p = corner, .n = normal, .color = face.colour & 0xFFFFFF});
+        }
+    }
+}

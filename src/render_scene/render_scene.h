@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/matrix.h"
+#include "base/vectors.h"
+#include "rigs/mesh.h"
+#include "rigs/rig.h"
+
+// The models of a frame as lists for the graphics card. Who fills them reads the game; who draws
+// them knows no game.
+
+// A corner of a model's triangle, 32 bytes.
+struct ModelVertex {
+    Vec3 p{};
+    uint32_t n = 0;  // three signed bytes
+    float u = 0;     // texels of the skin
+    float v = 0;
+    uint32_t bind = 0;   // part a, part b, weight of b x 255, a byte each
+    uint32_t color = 0;  // 0xRRGGBB with GLOW_BIT, or SKIN_BIT
+};
+static_assert(sizeof(ModelVertex) == 32);
+constexpr uint32_t SKIN_BIT = 0x02000000;  // the colour comes from the skin
+
+enum class MeshKind : uint8_t {
+    prop,  // text models by their number, like the next two
+    marine,
+    weapon,
+    box,        // -1 to 1 along each axis, white
+    rig,        // by its place in the renderer's list
+    rig_range,  // vertices `first` to `first` + `count` of a rig
+    dynamic,    // the same of the frame's own vertices
+};
+
+struct MeshKey {
+    MeshKind kind = MeshKind::box;
+    size_t index = 0;
+    uint32_t first = 0;
+    uint32_t count = 0;
+
+    bool operator==(const MeshKey&) const = default;
+};
+
+// One mesh drawn once.
+struct DrawItem {
+    MeshKey mesh{};
+    uint64_t content = 0;  // the same from frame to frame exactly while the item looks the same
+    uint32_t inst = 0;
+    Vec3 centre{};         // of a ball around it
+    float radius = 0;      // 0 casts no shadow
+    bool in_hand = false;  // the first-person weapon, in front of everything
+};
+
+// Filled anew by each frame. Bone 0 leaves everything in its place.
+struct SceneBuilder {
+    std::vector<Inst> insts{};
+    std::vector<Bone> bones{Bone{}};
+    std::vector<DrawItem> draws{};
+    std::vector<ModelVertex> vertices{};
+};
+
+// The camera of the frame.
+struct SceneView {
+    Mat4 view_proj{};
+    Mat4 inv_view_proj{};
+    Vec3 eye{};
+    Vec3 right{};
+    Vec3 up{};
+    Vec3 forward{};
+};
+
+// A direction as three signed bytes.
+uint32_t normal_pack(Vec3 normal);
+
+// Places a model that these bones pose: +x turns toward +z as the yaw grows. Gives the number of
+// its instance.
+uint32_t scene_push_instance(SceneBuilder& builder, std::span<const Bone> bones, uint32_t layer,
+                             Vec3 position, float yaw);
+
+// Places an unposed model of one colour, scaled along its own axes; here +x turns toward -z.
+uint32_t scene_push_scaled_instance(SceneBuilder& builder, Vec3 position, Vec3 scale, Vec3 angles,
+                                    uint32_t rgb);
+
+// The triangles of a text model on their way from `a` to `b`, for t from 0 to 1.
+void model_emit_vertices(const Model& a, const Model& b, float t, std::vector<ModelVertex>& out);
