@@ -1,5 +1,6 @@
 #include "content_out.h"
 #include "station.h"
+#include "trims.h"
 
 // forge_textures OUT ASSETS
 int main(int, char** words) {
@@ -7,5 +8,6 @@ int main(int, char** words) {
     const std::vector<Surface> surfaces = station_surfaces(recipes + "station.txt");
     std::vector<ContentFile> files;
     files.push_back({"station.bin", station_pack(surfaces)});
+    files.push_back({"trims.bin", trims_pack(recipes + "trims.txt")});
     content_write(words[1], "textures", std::move(files));
 }
