@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstdlib>
 #include <fstream>
@@ -64,9 +65,9 @@ uint32_t colour_word(Words& words) {
 Recipes recipes_read(const std::string& path) {
     std::ifstream file(path);
     Recipes recipes{
-        path, {std::istreambuf_iterator<char>(file),                 {}},
-         {                                          },
-         {}
+        path, {std::istreambuf_iterator<char>(file), {}},
+         {                          },
+         {                                    }
     };
     Line line;
     for (const std::string_view text : text_lines(recipes.text)) {
@@ -273,4 +274,30 @@ std::string station_pack(const std::vector<Surface>& surfaces) {
         append_bytes(pack, surface.heights);
     }
     return pack;
+}
+
+std::string surface_pictures(const std::vector<Surface>& surfaces) {
+    std::string text = "# surface pictures made for this project, 64x64 RGB\r\n";
+    for (const std::string_view name :
+         {"forge-floor", "hull-floor", "forge-ceiling", "garden-floor", "service-floor",
+          "store-floor", "bed-floor"}) {
+        const Surface& surface = *std::ranges::find(surfaces, name, &Surface::name);
+        text += name;
+        char separator = ' ';
+        for (int y = 0; y < 128; y += 2) {
+            for (int x = 0; x < 128; x += 2) {
+                std::array<int, 3> sum{};
+                for (const int texel : {0, 1, 128, 129}) {
+                    const Colour& colour = surface.palette[surface.colours[y * 128 + x + texel]];
+                    sum = {sum[0] + colour.r, sum[1] + colour.g, sum[2] + colour.b};
+                }
+                for (const int channel : sum) {
+                    text += fmt::format("{}{}", separator, (channel + 2) / 4);
+                    separator = ',';
+                }
+            }
+        }
+        text += "\r\n";
+    }
+    return text;
 }

@@ -31,3 +31,6 @@ std::vector<Surface> station_surfaces(const std::string& path);
 
 // The pack as the game reads it.
 std::string station_pack(const std::vector<Surface>& surfaces);
+
+// Seven of them as 64 x 64 pictures in words: a name and the numbers r,g,b of each texel a line.
+std::string surface_pictures(const std::vector<Surface>& surfaces);

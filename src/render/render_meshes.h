@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "render/render_device.h"
+#include "render_scene/render_scene.h"
+
+// Models that stay on the card from frame to frame.
+
+struct GpuMesh {
+    gpu::Held<gpu::Buffer> vertices{};
+    uint32_t count = 0;
+};
+
+struct MeshCache {
+    std::array<std::vector<GpuMesh>, 5> meshes{};  // by MeshKind and number, of the kinds that stay
+};
+
+// Replaces the mesh under that key.
+void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
+                 std::span<const ModelVertex> vertices);
+
+// The rigs by their place in the list, and the box.
+void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
+                         std::span<const NamedRig> rigs);
+
+// Three vertices for each face of the rig.
+std::vector<ModelVertex> rig_vertices(const Rig& rig);
+
+// Draws one item with the pipeline and the groups that are set. A mesh that does not exist draws
+// nothing. `dynamic` holds the frame's own vertices.
+void mesh_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
+               const DrawItem& item);

@@ -1,0 +1,84 @@
+#include "render/render_targets.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+
+namespace {
+
+using gpu::TextureFormat;
+
+constexpr uint32_t PAGE_ROWS = 400;  // at least; the page is shown in whole pixels too
+constexpr uint32_t SMOOTH_SAMPLES = 4;
+
+void sizes_set(RenderTargets& out, uint32_t rows) {
+    if (rows > 0) {
+        out.scale = std::max(round_to<uint32_t>(float(out.height) / float(rows)), 1u);
+    }
+    out.picture_width = (out.width + out.scale - 1) / out.scale;
+    out.picture_height = (out.height + out.scale - 1) / out.scale;
+    const uint32_t page_scale = std::max(out.height / PAGE_ROWS, 1u);
+    out.page_width = std::max(out.width / page_scale, 1u);
+    out.page_height = std::max(out.height / page_scale, 1u);
+}
+
+Picture page_make(gpu::Device device, uint32_t width, uint32_t height) {
+    Picture page;
+    page.texture = gpu::device_create_texture(
+        device, {
+                    .usage = gpu::TextureUsage::texture_binding | gpu::TextureUsage::copy_dst,
+                    .size = {width, height},
+                    .format = TextureFormat::bgra8unorm
+    });
+    page.view = gpu::texture_create_view(page.texture, {});
+    return page;
+}
+
+gpu::BindGroup present_group(const RenderDevice& card, const RenderPipelines& pipelines,
+                             const RenderResources& resources, const RenderTargets& targets,
+                             const Picture& picture) {
+    return gpu::device_create_bind_group(
+        card.device, {
+                         .layout = pipelines.present,
+                         .entries = {{.binding = 0, .buffer = resources.frame},
+                                     {.binding = 16, .texture_view = targets.page.view},
+                                     {.binding = 17, .texture_view = picture.view}}
+    });
+}
+
+}  // namespace
+
+RenderTargets render_targets_make(const RenderDevice& card, const RenderPipelines& pipelines,
+                                  const RenderResources& resources, uint32_t width, uint32_t height,
+                                  uint32_t rows) {
+    RenderTargets out{.width = width, .height = height};
+    sizes_set(out, rows);
+    const uint32_t w = out.picture_width, h = out.picture_height;
+    const TextureFormat colour = card.colour_format;
+    const bool smooth = rows == 0;
+    if (!card.surface) out.offscreen = gpu_target_make(card.device, width, height, colour);
+    if (smooth) out.smooth = gpu_target_make(card.device, w, h, colour, SMOOTH_SAMPLES);
+    out.scene = gpu_target_make(card.device, w, h, colour);
+    out.graded = gpu_target_make(card.device, w, h, colour);
+    out.depth = gpu_target_make(card.device, w, h, TextureFormat::depth32float,
+                                smooth ? SMOOTH_SAMPLES : 1);
+    out.page = page_make(card.device, out.page_width, out.page_height);
+
+    // A depth of several samples cannot be read, so a smooth picture has no grade; something has to
+    // be bound all the same.
+    Picture no_depth;
+    if (smooth) no_depth = gpu_target_make(card.device, 1, 1, TextureFormat::depth32float);
+    const Picture& depth = smooth ? no_depth : out.depth;
+    out.grade_group = gpu::device_create_bind_group(
+        card.device, {
+                         .layout = pipelines.grade,
+                         .entries = {{.binding = 1, .texture_view = out.scene.view},
+                                     {.binding = 2, .texture_view = depth.view},
+                                     {.binding = 3, .texture_view = resources.lookup.view},
+                                     {.binding = 4, .buffer = resources.palette},
+                                     {.binding = 5, .texture_view = resources.lookup_dark.view}}
+    });
+    out.present_scene_group = present_group(card, pipelines, resources, out, out.scene);
+    out.present_graded_group = present_group(card, pipelines, resources, out, out.graded);
+    return out;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/matrix.h"
+#include "base/vectors.h"
+
+// The sector as the graphics card draws it: one list of triangles, cell by cell.
+
+// A corner of a triangle of the station, 32 bytes.
+struct WorldVertex {
+    Vec3 p{};
+    float u = 0;  // world units; a texture has two texels a unit
+    float v = 0;
+    float span_0 = 0;  // bottom and top of a wall; x and z of the hole on a drain's faces
+    float span_1 = 0;
+    uint32_t bits = 0;
+};
+static_assert(sizeof(WorldVertex) == 32);
+
+// The `bits`: the side that a face looks to (0..5: +x -x +y -y +z -z), its texture layer from bit
+// 3, the edges that lie in a corner from bit 11, and these.
+constexpr uint32_t TRIM_BIT = 1 << 15;
+constexpr uint32_t SMOOTH_ROCK_BIT = 1 << 16;
+constexpr uint32_t DRAIN_BIT = 1 << 20;
+
+// Where the vertices of a cell lie: its own faces, then two groups of trims, up to the next cell's
+// first. A last entry closes the list.
+struct CellMeshRange {
+    uint32_t first = 0;
+    uint32_t lips = 0;
+    uint32_t rest = 0;
+};
+
+// Lowest and highest vertex of a cell; the other way round when it has none.
+struct CellHeights {
+    float low = 3.4028235e38f;
+    float high = -3.4028235e38f;
+};
+
+// Vertices that one draw covers, `end` excluded.
+struct DrawRun {
+    uint32_t first = 0;
+    uint32_t end = 0;
+};
+
+std::vector<CellHeights> scene_mesh_range_heights(std::span<const WorldVertex> vertices,
+                                                  std::span<const CellMeshRange> cells);
+
+// A lamp looks through six square windows, numbered like the sides of a face.
+bool scene_lamp_face_sees_cell(Vec3 lamp, size_t face, size_t cell, size_t grid_width,
+                               CellHeights heights);
+
+// Adds the vertices of a cell, joined with the last run when little lies between them.
+void draw_run_push(std::vector<DrawRun>& runs, std::span<const CellMeshRange> cells, size_t cell);
+
+// The cells that a camera or the sun can see, as few draws.
+std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_width,
+                                            std::span<const CellMeshRange> cells,
+                                            std::span<const CellHeights> heights);
