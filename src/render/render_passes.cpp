@@ -44,7 +44,7 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
     }
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
     for (const DrawRun& run : scene_cull_cell_ranges(frame.view.view_proj, level.identity.width,
-                                                     level.cells, level.heights)) {
+                                                     level.mesh.cells, level.heights)) {
         vertices_draw(pass, run.first, run.end);
     }
 }
