@@ -1,7 +1,0 @@
-#include "audio/device.h"
-
-bool audio_start() {
-    return false;
-}
-
-void audio_stop() {}

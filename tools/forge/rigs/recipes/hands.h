@@ -1,0 +1,108 @@
+#pragma once
+#include "../kit.h"
+
+// The player's hands, the same on all weapons: leather gloves, pale plates on the back of the hand
+// and round the wrist.
+inline void sleeve(Rig& r, const std::string& hand, Vec wrist, Vec elbow) {
+    part(r, hand + "_sleeve", hand, wrist);
+    beam(r, {.from = mix(wrist, elbow, -0.08),
+             .to = mix(wrist, elbow, 0.13),
+             .shape = {{0, 5, 4.8}, {1, 6.2, 6}},
+             .cut = 0.45,
+             .skin = PALE});  // cuff
+    beam(r, {.from = mix(wrist, elbow, 0.1),
+             .to = elbow,
+             .shape = {{0, 5, 4.8}, {1, 7.4, 7}},
+             .cut = 0.45,
+             .skin = CLOTH});
+}
+
+// The right one holds the grip below the origin; its thumb lies on the left flank.
+inline void right_hand(Rig& r, const std::string& parent = "chassis") {
+    part(r, "hand_r", parent, {-0.8, -2.8, 0});
+    beam(r, {.from = {-5.6, -5.6, 2.4},
+             .to = {-1, -2.4, 1.2},
+             .shape = {{0, 3.8, 3.6}, {1, 4.4, 4.6}},
+             .cut = 0.4,
+             .skin = RUST});
+    slab(r, {.side = {{-4.6, -3.4}, {-1.8, -0.6}, {2, -1.2}, {2, -5}, {-2.4, -5.6}},
+             .across = {2.6, 3.9},
+             .bevel = 0.5,
+             .skin = PALE});
+    for (float y : {-2.4f, -3.9f, -5.4f})
+        beam(r, {.from = {1.8, y, 2.8},
+                 .to = {0.9, y, -2},
+                 .shape = {{0, 1.7, 1.5}, {0.8, 1.7, 1.5}, {1, 1.1, 1}},
+                 .skin = RUST});
+    beam(r, {.from = {-3.4, -1.6, -0.8},
+             .to = {1.4, -0.8, -2.5},
+             .shape = {{0, 2.1}, {1, 1.5}},
+             .skin = RUST});  // thumb
+    sleeve(r, "hand_r", {-5.4, -5.8, 2.2}, {-15, -18, 9});
+    part(r, "index", parent, {0.5, -0.9, 2});
+    beam(r, {.from = {0.6, -1, 2.5},
+             .to = {3.2, -1, 1.2},
+             .shape = {{0, 1.6}, {1, 1.2}},
+             .skin = RUST});
+}
+
+// The left one lies over a bar that stands out to the left at `at`: knuckles up, fingers ahead.
+inline void left_hand(Rig& r, Vec at, const std::string& parent = "chassis",
+                      Vec elbow = {-6, -20, -15}) {
+    auto p = [&](float x, float y) { return Spot{at.x + x, at.y + y}; };
+    part(r, "hand_l", parent, at);
+    slab(r,
+         {.side = {p(-4.4, -2.6), p(-3.4, 0.8), p(0.4, 2), p(1.6, 0.6), p(0.4, -1.6), p(-2.6, -3)},
+          .across = {at.z - 2.4f, at.z + 2.2f},
+          .bevel = 0.6,
+          .skin = RUST});
+    slab(r, {.side = {p(-3.4, 0.4), p(-2.6, 1.9), p(0.2, 2.7), p(0.8, 1.6)},
+             .across = {at.z - 2, at.z + 1.8f},
+             .bevel = 0.4,
+             .skin = PALE});
+    for (float z : {-1.9f, -0.65f, 0.6f, 1.85f})
+        beam(r, {.from = {at.x + 0.4f, at.y + 1.7f, at.z + z},
+                 .to = {at.x + 2.6f, at.y - 1.2f, at.z + z},
+                 .shape = {{0, 1.1, 1.7}, {0.3, 1.15, 2.1}, {1, 1, 1.5}},
+                 .skin = RUST});
+    beam(r, {.from = {at.x - 3, at.y - 0.4f, at.z + 2},
+             .to = {at.x + 0.6f, at.y - 1.4f, at.z + 2.8f},
+             .shape = {{0, 1.9}, {1, 1.4}},
+             .skin = RUST});  // thumb
+    sleeve(r, "hand_l", {at.x - 4.2f, at.y - 2.6f, at.z - 0.4f}, elbow);
+}
+
+// The grip itself and the bow before the trigger.
+inline void grip(Rig& r) {
+    slab(r, {.side = {{-2.8, 0.4}, {1.6, 0.4}, {0.2, -6.6}, {-3.4, -6}},
+             .across = {-1.4, 1.4},
+             .bevel = 0.5,
+             .skin = RUBBER});
+    slab(r, {.side = {{1, -1.8}, {4, -1.8}, {4.6, 0.4}, {5.4, 0.4}, {4.6, -2.6}, {1, -2.6}},
+             .across = {-0.6, 0.6},
+             .skin = IRON});
+}
+
+// Out of the dark below the picture into the hand.
+inline void drawn(Rig& r) {
+    clip(r, {.name = "draw",
+             .seconds = 0.22,
+             .keys = 8,
+             .rows = {{0, "chassis x-3 y-16 nod-40 roll14"},
+                      {0.16, "chassis y0.6 nod2", BRAKE},
+                      {0.22, ""}},
+             .floor = FREE});
+}
+
+// A pane in the weapon's own colour on the slope toward the eye: dark at rest, it burns when the
+// weapon charges and fires.
+inline void gauge(Rig& r, Vec at, uint32_t glow, float wide = 1.8, float high = 1.8,
+                  float nod = 50) {
+    lamp(r, {.at = at,
+             .wide = wide,
+             .high = high,
+             .glow = glow,
+             .yaw = 180,
+             .nod = nod,
+             .frame = 0.45});
+}

@@ -1,0 +1,95 @@
+#include "hands.h"
+
+// The lightning gun: three prongs round a stack of coils, a thick cable from the stack to the grip.
+static Rig weapon_lightning() {
+    Rig r{.name = "weapon_lightning", .hull = 0x4E6070, .finest = 4, .rust = 0};
+    const uint32_t glow = 0x1C4A5C;
+    part(r, "chassis", "-", {0, 0, 0});
+    drum(r, {.from = {-6.6, 0.6, 0},
+             .to = {4.6, 1.2, 0},
+             .shape = {{0, 1.3}, {0.14, 2}, {0.8, 2.4}, {1, 1.7}},
+             .sides = 8,
+             .skin = HULL});  // bottle
+    slab(r, {.side = {{-4, 0.4}, {5, 1.4}, {15, -0.6}, {14, -2}, {3, -1.8}, {-2.6, -1.2}},
+             .across = {-1.2, 1.2},
+             .skin = IRON});  // spine
+    drum(r, {.from = {3, 4, 0},
+             .to = {17, 4, 0},
+             .shape = {{0, 1.2}, {0.8, 1.2}, {1, 0.6}},
+             .sides = 6,
+             .skin = IRON});                   // core
+    for (float turn : {60.f, 180.f, 300.f}) {  // prongs: two above, one below
+        const float c = cosine(turn * 0.0174533f), s = sine(turn * 0.0174533f);
+        auto at = [&](float x, float out) { return Vec{x, 4 + out * c, out * s}; };
+        beam(r, {.from = Vec{1, 1 + 1.6f * c, 1.6f * s},
+                 .to = at(9, 4.6),
+                 .shape = {{0, 1.2}, {1, 1.3}},
+                 .skin = STEEL});
+        beam(r, {.from = at(8.6, 4.6),
+                 .to = at(23, 1.8),
+                 .shape = {{0, 1.4}, {0.6, 1.2}, {1, 0.5}},
+                 .skin = STEEL});
+    }
+    gauge(r, {-2, 2.9, 0}, glow, 1.8, 2.2, 86);
+    hose(r, {.along = {{6, 3, -2.4}, {1, 2.2, -4.6}, {-2, -3.6, -1.4}},
+             .radius = 0.8,
+             .sides = 5});  // cable to the grip
+    drum(r, {.from = {13, -2, 0},
+             .to = {17, -2, 0},
+             .shape = {{0, 0.8}, {1, 1}},
+             .sides = 6});  // torch
+    beam(r, {.from = {11.6, -0.8, 0},
+             .to = {11.6, -0.8, -6.6},
+             .shape = {{0, 1.5}, {1, 1.5}},
+             .skin = IRON});  // bar for the left hand
+    grip(r);
+    part(r, "muzzle", "chassis", {23, 4, 0});
+
+    for (int i = 0; i < 4; ++i) {
+        const float x = 7.f + 2.4f * float(i), wide = 2.4f + 0.35f * float(i);
+        part(r, "coil" + std::to_string(i), "chassis", {x, 4, 0});
+        drum(r, {.from = {x, 4, 0},
+                 .to = {x + 1.3f, 4, 0},
+                 .shape = {{0, wide}, {1, wide}},
+                 .sides = 8,
+                 .skin = BRASS,
+                 .glow = i % 2 ? 0 : glow});
+    }
+
+    left_hand(r, {11.6, -0.4, -5.2});
+    right_hand(r);
+
+    clip(r, {.name = "idle",
+             .seconds = 2,
+             .loop = true,
+             .waves = {{"chassis y0.12"},
+                       {"chassis x0.08 nod0.3", 1, 0.5},
+                       {"coil1 x0.15; coil2 x0.2", 2}},
+             .floor = FREE});
+    clip(r, {.name = "fire",
+             .seconds = 0.08,
+             .keys = 4,
+             .rows = {{0,
+                       "chassis x-0.4 nod0.5 roll0.6; coil0 x-0.2; coil1 x0.5; coil2 x1.1; coil3 "
+                       "x1.8; index nod-30"},
+                      {0.08, "index nod-30", BRAKE}},
+             .floor = FREE});
+    drawn(r);
+    const std::string looked = "chassis x-1 y-1 roll-25 yaw6 nod4",
+                      pulled = looked + "; coil1 x0.6; coil2 x1.2; coil3 x2";
+    clip(r, {.name = "inspect",
+             .seconds = 1.6,
+             .keys = 26,
+             .rows = {{0, ""},
+                      {0.35, looked},
+                      {0.6, pulled, BRAKE},
+                      {1, pulled + "; chassis roll-2"},
+                      {1.15, looked, STRIKE},
+                      {1.6, "", BRAKE}},
+             .floor = FREE});
+    return r;
+}
+
+void make_weapon_lightning(Maker& make) {
+    make("weapon_lightning", weapon_lightning());
+}

@@ -1,0 +1,117 @@
+#include "hands.h"
+
+// The railgun: two long flat rails with an open gap, cells that rise into it one by one, fins that
+// open behind it.
+static Rig weapon_railgun() {
+    Rig r{.name = "weapon_railgun", .hull = 0x626C70, .finest = 4, .rust = 0};
+    const uint32_t glow = 0x2C6450;
+    part(r, "chassis", "-", {0, 0, 0});
+    slab(r, {.side = {{-6.4, 0},
+                      {-6.8, 2},
+                      {-4, 3.2},
+                      {1, 3.4},
+                      {4, 2.6},
+                      {5, -0.6},
+                      {3, -1.6},
+                      {-2.4, -1}},
+             .across = {0.9, 2.6},
+             .bevel = 0.7,
+             .both = true});  // two cheeks
+    slab(r, {.side = {{-5, 0.2}, {-4, 2.4}, {8, 3}, {8, 0}, {3, -1.2}},
+             .across = {-1.1, 1.1},
+             .skin = IRON});  // spine
+    slab(r, {.side = {{4.6, 1}, {4.6, 6.6}, {6.4, 7.6}, {9, 7}, {9, 1}},
+             .across = {1.9, 2.8},
+             .bevel = 0.3,
+             .skin = TRIM,
+             .both = true});  // clamps of the rails
+    gauge(r, {-1.2, 2.7, 0}, glow, 1.2, 4, 84);
+    drum(r, {.from = {13, 0.4, 0},
+             .to = {18, 0.4, 0},
+             .shape = {{0, 0.8}, {1, 1}},
+             .sides = 6});  // torch
+    beam(r, {.from = {12, 1, 0},
+             .to = {12, -0.4, -6.6},
+             .shape = {{0, 1.5}, {1, 1.5}},
+             .skin = IRON});  // bar for the left hand
+    grip(r);
+    part(r, "muzzle", "chassis", {28, 5, 0});
+
+    part(r, "rail_top", "chassis", {6, 7, 0});
+    slab(r, {.side = {{3.4, 6.2}, {3.4, 7.2}, {8, 8.6}, {25, 7.8}, {28, 6.6}, {27.4, 6.1}},
+             .across = {-2, 2},
+             .bevel = 0.6,
+             .skin = STEEL});
+    part(r, "rail_low", "chassis", {6, 3, 0});
+    slab(r, {.side = {{4, 3.6}, {27.4, 3.9}, {28, 3.4}, {25, 2}, {9, 1}, {4.6, 1.4}},
+             .across = {-2, 2},
+             .bevel = 0.6,
+             .skin = STEEL});
+    for (int i = 0; i < 4; ++i) {
+        const float x = 9.2f + 3.7f * float(i);
+        part(r, "cell" + std::to_string(i), "rail_low", {x, 3, 0});
+        box(r, {.x = {x, x + 2.6f}, .y = {1.9, 3.5}, .z = {-1.5, 1.5}, .glow = glow});
+    }
+    pair(r, "vent1", "vent-1", "chassis", {4.4, 3.6, 2.4});
+    slab(r, {.side = {{-2.4, 1}, {-2, 3}, {4, 4.2}, {4.4, 1}},
+             .across = {2, 3.2},
+             .bevel = 0.4,
+             .skin = GRILLE});
+
+    left_hand(r, {12, 0, -5.2});
+    right_hand(r);
+
+    const std::string apart = "; rail_top y1.2 nod0.4; rail_low y-0.7 nod-0.4";
+    clip(r, {.name = "idle",
+             .seconds = 2,
+             .loop = true,
+             .waves = {{"chassis y0.12"},
+                       {"chassis x0.08 nod0.3", 1, 0.5},
+                       {"vent yaw4"},
+                       {"vent yaw2", 3, 0.5}},
+             .floor = FREE});
+    clip(r,
+         {.name = "charge",
+          .seconds = 1,
+          .keys = 20,
+          .rows = {{0, ""},
+                   {0.25, "chassis x-0.3" + apart + "; cell0 y2.5", SETTLE},
+                   {0.5, "chassis x-0.5" + apart + "; cell0 y2.5; cell1 y2.5", BRAKE},
+                   {0.75, "chassis x-0.7" + apart + "; cell0 y2.5; cell1 y2.5; cell2 y2.5", BRAKE},
+                   {1,
+                    "chassis x-0.9 nod0.5" + apart +
+                        "; cell0 y2.5; cell1 y2.5; cell2 y2.5; cell3 y2.5",
+                    BRAKE}},
+          .events = {{0.25, "lock"}},
+          .floor = FREE});
+    clip(r,
+         {.name = "fire",
+          .seconds = 0.9,
+          .keys = 36,
+          .rows = {{0, "chassis x-1.7 nod4; rail_top y-0.8; rail_low y0.8; index nod-30"},
+                   {0.05, "chassis x-1.95 y0.3 nod5.5; rail_top y-0.9; rail_low y0.9; index nod-30",
+                    BRAKE},
+                   {0.28, "chassis x-0.4 nod2"},
+                   {0.38, "chassis x-0.3 nod2 roll-4; vent yaw40", BRAKE},
+                   {0.6, "chassis nod1 roll-4; vent yaw42"},
+                   {0.7, "chassis x0.2 nod-0.6", STRIKE},
+                   {0.9, "", SETTLE}},
+          .events = {{0.7, "lock"}},
+          .floor = FREE});
+    drawn(r);
+    clip(r, {.name = "inspect",
+             .seconds = 1.6,
+             .keys = 26,
+             .rows = {{0, ""},
+                      {0.35, "chassis x-1 y-2 roll-22 yaw5 nod3"},
+                      {0.6, "chassis x-1 y-2 roll-23 yaw5 nod3; vent yaw40", BRAKE},
+                      {1, "chassis x-1 y-2 roll-24 yaw6 nod3; vent yaw42"},
+                      {1.12, "chassis x-1 y-2 roll-22 yaw5 nod3", STRIKE},
+                      {1.6, "", BRAKE}},
+             .floor = FREE});
+    return r;
+}
+
+void make_weapon_railgun(Maker& make) {
+    make("weapon_railgun", weapon_railgun());
+}

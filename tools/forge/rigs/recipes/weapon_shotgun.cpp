@@ -1,0 +1,109 @@
+#include "hands.h"
+
+// The shotgun: two thick tubes, a receiver that falls toward the eye, shells at hand on the side
+// that the player sees.
+static Rig weapon_shotgun() {
+    Rig r{.name = "weapon_shotgun", .hull = 0x525E68, .finest = 4, .rust = 0};
+    part(r, "chassis", "-", {0, 0, 0});
+    drum(r, {.from = {3, 4.2, 0},
+             .to = {25, 4.2, 0},
+             .shape = {{0, 1.8}, {0.84, 1.8}, {0.86, 2.5}, {1, 2.5}},
+             .skin = STEEL});                                                      // barrel
+    paint(r, {.skin = SOOT, .x = {24.9, 26}, .y = {2.7, 5.7}, .z = {-1.5, 1.5}});  // bore
+    drum(r, {.from = {3, 0.8, 0},
+             .to = {22.4, 0.8, 0},
+             .shape = {{0, 1.5}, {0.93, 1.5}, {1, 1}},
+             .sides = 6});  // magazine
+    box(r, {.x = {19.6, 21.4}, .y = {-0.6, 5}, .z = {-1.4, 1.4}, .skin = IRON});
+    slab(r, {.side = {{-5, 0.4},
+                      {-5.2, 2.2},
+                      {-3, 3.6},
+                      {5.6, 5.4},
+                      {7.4, 5},
+                      {7.4, -1},
+                      {2.6, -1.6},
+                      {-2.4, -1}},
+             .across = {-2.5, 2.5},
+             .bevel = 0.8});                                                   // receiver
+    paint(r, {.skin = TRIM, .x = {-6, 8}, .y = {-2, 1.4}, .z = {-2.6, 2.6}});  // its lower half
+    box(r, {.x = {1.6, 19.5},
+            .y = {4.6, 6.4},
+            .z = {-0.6, 0.6},
+            .top = {.x = {5, 19}},
+            .skin = STEEL});  // rib
+    box(r, {.x = {22.6, 23.8},
+            .y = {5.8, 7.2},
+            .z = {-0.4, 0.4},
+            .top = {.x = {22.6, 23.2}},
+            .skin = AMBER});  // bead
+    slab(r, {.side = {{-4.4, 1.6}, {-6.9, 0.6}, {-7, -0.6}, {-6.2, -0.8}, {-4.4, -0.2}},
+             .across = {-1.5, 1.5},
+             .bevel = 0.4});  // short stock
+    box(r, {.x = {-2.8, 2}, .y = {0.6, 2.2}, .z = {-4, -2.4}, .skin = IRON});
+    for (float x : {-2.6f, -0.5f, 1.6f})
+        drum(r, {.from = {x, -0.6, -3.5},
+                 .to = {x + 0.3f, 4.6, -3.5},
+                 .shape = {{0, 1}, {0.3, 1}, {0.31, 0.9}, {1, 0.9}},
+                 .sides = 6,
+                 .skin = BRASS});                                             // shells
+    box(r, {.x = {0.6, 5}, .y = {2.2, 4.2}, .z = {2.2, 2.8}, .skin = SOOT});  // port
+    drum(r, {.from = {16, -1.6, 0},
+             .to = {20.4, -1.6, 0},
+             .shape = {{0, 0.8}, {1, 1}},
+             .sides = 5});  // torch
+    grip(r);
+    part(r, "muzzle", "chassis", {25, 4.2, 0});
+
+    part(r, "slide", "chassis", {11, 0.8, 0});
+    slab(r, {.side = {{7.6, 2}, {8.6, 3.2}, {16, 3.2}, {17, 1.8}, {16.2, -1.8}, {8, -1.8}},
+             .across = {-3.2, 3.2},
+             .bevel = 0.9,
+             .skin = GRILLE});
+    paint(r, {.skin = AMBER, .x = {15, 17.2}});
+
+    part(r, "hand_l", "slide", {11.4, -0.4, -2.2});  // holds the slide from below and from the left
+    beam(r, {.from = {6.8, -5, -6},
+             .to = {12, -1, -4.2},
+             .shape = {{0, 3.6, 3.4}, {0.5, 3, 4.6}, {1, 2.4, 4.6}},
+             .cut = 0.4,
+             .skin = RUST});
+    beam(r, {.from = {8.4, -2.4, -6.4},
+             .to = {12.4, 0.8, -5.2},
+             .shape = {{0, 1.4, 3.4}, {1, 1.2, 3.6}},
+             .skin = PALE});
+    for (float x : {9.4f, 11.f, 12.6f, 14.2f})
+        beam(r, {.from = {x, -2.6, -4.6},
+                 .to = {x + 0.2f, -2.5, 2.8},
+                 .shape = {{0, 1.5}, {1, 1.2}},
+                 .skin = RUST});
+    beam(r, {.from = {8.6, 0.6, -4.8},
+             .to = {14, 3, -3.8},
+             .shape = {{0, 2}, {1, 1.4}},
+             .skin = RUST});  // thumb along the slide
+    sleeve(r, "hand_l", {7.4, -4.8, -6}, {-5, -20, -15});
+    right_hand(r);
+
+    clip(r, {.name = "idle",
+             .seconds = 2,
+             .loop = true,
+             .waves = {{"chassis y0.12"}, {"chassis x0.08 nod0.3", 1, 0.5}},
+             .floor = FREE});
+    clip(r, {.name = "fire",
+             .seconds = 0.62,
+             .keys = 31,
+             .rows = {{0, "chassis x-1.6 nod3.5; index nod-30"},
+                      {0.05, "chassis x-1.95 y0.3 nod5; index nod-30", BRAKE},
+                      {0.17, "chassis x-0.5 nod3"},
+                      {0.24, "chassis x-0.6 nod4 roll-7; slide x-5", BRAKE},
+                      {0.3, "chassis x-0.4 nod3 roll-8; slide x-5"},  // pump back
+                      {0.4, "chassis x0.4 nod-1.5 roll-2", STRIKE},
+                      {0.62, "", SETTLE}},  // and forward
+             .events = {{0.22, "mag_out"}},
+             .floor = FREE});
+    drawn(r);
+    return r;
+}
+
+void make_weapon_shotgun(Maker& make) {
+    make("weapon_shotgun", weapon_shotgun());
+}
