@@ -1,0 +1,172 @@
+#include "gfx/gfx_between.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/numbers.h"
+#include "game/shots.h"
+
+namespace {
+
+constexpr float JUMP = 160;  // what moves farther in a tick was put there, it did not travel
+
+Vec3 place(const auto& thing) {
+    return {thing.x, thing.y, thing.z};
+}
+
+void place_set(auto& thing, Vec3 at) {
+    thing.x = at.x;
+    thing.y = at.y;
+    thing.z = at.z;
+}
+
+float distance_squared(Vec3 a, Vec3 b) {
+    return dot(a - b, a - b);
+}
+
+Vec3 between(Vec3 before, Vec3 now, float blend) {
+    return distance_squared(before, now) > JUMP * JUMP ? now : mix(before, now, blend);
+}
+
+// --- Marines and machines ---
+
+// A client's own marine runs ahead of the host; corrections fade instead of jumping.
+bool is_predicted(const Game& game) {
+    return game.is_predicted && game.predict.own_position && game.local_index < game.players.size();
+}
+
+void marines_move(Game& game, float blend, PreviousState& saved) {
+    const std::vector<Vec3>& before = game.view.previous.marines;
+    const bool predicted = is_predicted(game);
+    const bool known = before.size() == game.players.size();
+    if (!predicted && !known) return;
+    for (size_t i = 0; i < game.players.size(); ++i) {
+        Player& marine = game.players[i];
+        const Vec3 now = place(marine);
+        saved.marines.push_back(now);
+        if (predicted && i == game.local_index) {
+            const PredictState& own = game.predict;
+            place_set(marine, between(own.previous_position, now, blend) + own.visual_offset);
+        } else if (known) {
+            place_set(marine, between(before[i], now, blend));
+        }
+    }
+}
+
+void machines_move(Game& game, float blend, PreviousState& saved) {
+    const std::vector<Vec3>& before = game.view.previous.machines;
+    if (before.size() != game.machines.size()) return;
+    for (size_t i = 0; i < before.size(); ++i) {
+        Machine& machine = game.machines[i];
+        saved.machines.push_back(place(machine));
+        place_set(machine, between(before[i], place(machine), blend));
+    }
+}
+
+// --- Shots: their list changes all the time, so the old place is the nearest one within reach ---
+
+float catch_radius_squared(const Projectile& shot) {
+    const float speed = projectile_speed(shot);
+    const bool falls =
+        shot.type == ProjectileType::falling_shell || shot.type == ProjectileType::falling_acid;
+    const float radius = falls ? (speed > 0 ? 32 : 8) : speed / 30 + 8;
+    return radius * radius;
+}
+
+Vec3 place_before(const std::vector<Vec3>& before, const Projectile& shot) {
+    Vec3 nearest = place(shot);
+    float best = std::nextafter(catch_radius_squared(shot), std::numeric_limits<float>::max());
+    for (const Vec3 old : before) {
+        const float distance = distance_squared(old, place(shot));
+        if (distance >= best) continue;
+        best = distance;
+        nearest = old;
+    }
+    return nearest;
+}
+
+void shots_move(Game& game, float blend, PreviousState& saved) {
+    for (Projectile& shot : game.projectiles) {
+        const Vec3 now = place(shot);
+        saved.projectiles.push_back(now);
+        if (shot.predicted) {
+            const float back = projectile_speed(shot) / 60 * (1 - blend);
+            place_set(shot, now - Vec3{shot.dx, shot.dy, shot.dz} * back + shot.draw_offset);
+        } else {
+            place_set(shot,
+                      between(place_before(game.view.previous.projectiles, shot), now, blend));
+        }
+    }
+}
+
+// --- Debris, doors and lifts ---
+
+float angle_between(float before, float now, float blend) {
+    return std::abs(now - before) < 3 ? mix(before, now, blend) : now;
+}
+
+void debris_move(Game& game, float blend, PreviousState& saved) {
+    const std::vector<ParticlePlace>& before = game.view.previous.particles;
+    if (before.size() != game.particles.size()) return;
+    for (size_t i = 0; i < before.size(); ++i) {
+        Particle& piece = game.particles[i];
+        saved.particles.push_back({piece.pos, piece.angles});
+        piece.pos = between(before[i].pos, piece.pos, blend);
+        piece.angles = {angle_between(before[i].angles.x, piece.angles.x, blend),
+                        angle_between(before[i].angles.y, piece.angles.y, blend),
+                        angle_between(before[i].angles.z, piece.angles.z, blend)};
+    }
+}
+
+// A share from 0 to 1 that each thing of a list holds.
+void shares_move(auto& things, auto share, const std::vector<float>& before, float blend,
+                 std::vector<float>& saved) {
+    if (before.size() != things.size()) return;
+    for (size_t i = 0; i < before.size(); ++i) {
+        float& value = things[i].*share;
+        saved.push_back(value);
+        value = clamp(mix(before[i], value, blend), 0, 1);
+    }
+}
+
+void shares_restore(auto& things, auto share, const std::vector<float>& saved) {
+    if (saved.size() != things.size()) return;
+    for (size_t i = 0; i < saved.size(); ++i) things[i].*share = saved[i];
+}
+
+void places_restore(auto& things, const std::vector<Vec3>& saved) {
+    if (saved.size() != things.size()) return;
+    for (size_t i = 0; i < saved.size(); ++i) place_set(things[i], saved[i]);
+}
+
+}  // namespace
+
+PreviousState frame_interpolate_positions(Game& game) {
+    const float blend = clamp(game.view.tick_blend, 0, 1);
+    const bool at_tick = blend >= 0.999f && !is_predicted(game) &&
+                         std::ranges::none_of(game.projectiles, &Projectile::predicted);
+    PreviousState saved;
+    if (at_tick) return saved;
+    marines_move(game, blend, saved);
+    machines_move(game, blend, saved);
+    shots_move(game, blend, saved);
+    debris_move(game, blend, saved);
+    shares_move(game.level.doors, &Door::openness, game.view.previous.doors, blend, saved.doors);
+    shares_move(game.level.lifts, &MovingFloor::t, game.view.previous.lifts, blend, saved.lifts);
+    return saved;
+}
+
+void frame_restore_positions(Game& game, const PreviousState& saved) {
+    places_restore(game.players, saved.marines);
+    places_restore(game.machines, saved.machines);
+    places_restore(game.projectiles, saved.projectiles);
+    if (saved.particles.size() == game.particles.size()) {
+        for (size_t i = 0; i < saved.particles.size(); ++i) {
+            game.particles[i].pos = saved.particles[i].pos;
+            game.particles[i].angles = saved.particles[i].angles;
+        }
+    }
+    shares_restore(game.level.doors, &Door::openness, saved.doors);
+    shares_restore(game.level.lifts, &MovingFloor::t, saved.lifts);
+}
