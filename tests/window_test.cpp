@@ -114,10 +114,14 @@ TEST(Window, PictureGrowsByWholePixels) {
 
 TEST(Window, FullScreenCoversTheMonitor) {
     test_display_start();
-    WindowHandle window = window_open({.title = "full", .width = 320, .fullscreen = true});
+    WindowHandle window = window_open({.title = "small", .width = 320, .height = 200});
     ASSERT_TRUE(window);
-    const Monitor monitor = window_monitor(*window).value();
-    EXPECT_EQ(monitor.width, 1280);
+    const int monitor = window_monitor(*window).value().number;
+    window = window_open({.title = "full", .fullscreen = true, .monitor = monitor});
+    ASSERT_TRUE(window);
+    const std::vector<uint32_t> pixels(1280 * 1024, 0x123456);
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(window_show(*window, pixels, 1280, 1024, 1280));
     EXPECT_EQ(window_input(*window).width, 1280);
-    EXPECT_EQ(window_input(*window).height, 1024);
+    EXPECT_EQ(test_display_pixel(0, 0), 0x123456u);
+    EXPECT_EQ(test_display_pixel(1279, 1023), 0x123456u);
 }

@@ -1,7 +1,17 @@
+#include <string_view>
+#include <vector>
+
+#include "app/main_options.h"
+#include "app/main_window.h"
+#include "game/settings.h"
 #include "platform/system.h"
 #include "report/crash_note.h"
 
-int main() {
+int main(int count, char** arguments) {
     crash_note_install();
+    const std::vector<std::string_view> words(arguments + 1, arguments + count);
+    const LaunchOptions options = options_read(words);
+    PICTURE_SCALE = options.cpu_scale;
+    window_run(options);
     program_end(0);
 }

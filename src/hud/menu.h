@@ -1,10 +1,73 @@
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
-// The texts in which the player's progress and map zoom are kept.
+// The menu as a model, and the texts in which the player's progress and map zoom are kept.
+
+enum class MenuPage : uint8_t {
+    main,
+    sectors,
+    controls,
+    settings,
+    sound,
+    mouse,
+    video,
+    gameplay,
+    confirm,
+};
+
+enum class MenuItemKind : uint8_t {
+    resume,
+    new_game,
+    continue_,
+    play_online,
+    name,
+    settings,
+    controls,
+    quit,
+    sector,  // value: a progress value
+    back,
+    sound,
+    look,
+    mouse,
+    yes,
+    no,
+    video,
+    gameplay,
+    setting,  // value: the number of a look setting
+    display_mode,
+    defaults,
+};
+
+struct MenuItem {
+    MenuItemKind kind = MenuItemKind::resume;
+    uint32_t value = 0;
+
+    bool operator==(const MenuItem&) const = default;
+};
+
+constexpr size_t LOOK_VALUE_COUNT = 71;
+
+struct MenuState {
+    MenuPage page = MenuPage::main;
+    size_t selection = 0;
+    bool open = false;
+    bool in_game = false;  // a run started from the menu goes on
+    bool fullscreen = false;
+    uint32_t progress = 0;  // the furthest sector reached
+    std::string name{};
+    std::optional<std::string> name_edit{};  // the name as far as it is typed
+    std::optional<MenuItem> confirm{};       // waits for YES
+    MenuPage confirm_return_page = MenuPage::main;
+    size_t confirm_return_selection = 0;
+    std::optional<std::array<float, 2>> hover{};        // where the mouse was last
+    std::array<float, LOOK_VALUE_COUNT> look_values{};  // the settings in force, by number
+};
 
 // Progress is one number: the sector within its cycle of eleven, and 11 for each cycle before it.
 // 0 is the start of the game.

@@ -275,13 +275,15 @@ void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int wid
 
 WindowHandle window_open(const WindowOptions& options) {
     if (!video_start()) return nullptr;
-    const int place = int(SDL_WINDOWPOS_CENTERED_DISPLAY(options.monitor));
-    const uint32_t style = options.fullscreen
-                               ? SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_BORDERLESS
-                               : SDL_WINDOW_RESIZABLE;
+    const int centred = int(SDL_WINDOWPOS_CENTERED_DISPLAY(options.monitor));
+    SDL_Rect area{centred, centred, options.width, options.height};
+    if (options.fullscreen) SDL_GetDisplayBounds(options.monitor, &area);
+    const uint32_t style = options.fullscreen ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE;
     SDL_Window* handle =
-        SDL_CreateWindow(options.title.c_str(), place, place, options.width, options.height, style);
+        SDL_CreateWindow(options.title.c_str(), area.x, area.y, area.w, area.h, style);
     if (!handle) return nullptr;
+    // The window has its full size before, since only a window manager would give it that.
+    if (options.fullscreen) SDL_SetWindowFullscreen(handle, SDL_WINDOW_FULLSCREEN_DESKTOP);
     icon_set(handle, options.icon);
     SDL_RaiseWindow(handle);
     WindowHandle window(new GameWindow{.handle = handle});

@@ -119,6 +119,7 @@ std::expected<void, std::string> surface_check(RenderDevice& card) {
     gpu::surface_get_capabilities(card.surface, card.adapter, offered);
     const bool usable = offered.formats.count > 0 && offered.present_modes.count > 0;
     if (usable) card.colour_format = without_srgb(*offered.formats.begin());
+    card.present_modes.assign(offered.present_modes.begin(), offered.present_modes.end());
     gpu::surface_capabilities_free_members(offered);
     if (!usable) return std::unexpected("the GPU cannot draw into this window");
     return {};

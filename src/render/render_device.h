@@ -5,6 +5,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/gpu.h"
 
@@ -25,6 +26,7 @@ struct RenderDevice {
     std::string description{};                                          // "GeForce 9 (Vulkan)"
     bool stamps = false;                                                // passes can be timed
     gpu::TextureFormat colour_format = gpu::TextureFormat::rgba8unorm;  // of all colour targets
+    std::vector<gpu::PresentMode> present_modes{};                      // that the window offers
 };
 
 // Without a window the pictures stay on the card. The error says why there is no renderer.

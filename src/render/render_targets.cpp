@@ -10,6 +10,7 @@ using gpu::TextureFormat;
 
 constexpr uint32_t PAGE_ROWS = 400;  // at least; the page is shown in whole pixels too
 constexpr uint32_t SMOOTH_SAMPLES = 4;
+constexpr uint32_t CLEAR_PIXEL = 0xFF000000;  // the top byte is the transparency
 
 void sizes_set(RenderTargets& out, uint32_t rows) {
     if (rows > 0) {
@@ -22,15 +23,19 @@ void sizes_set(RenderTargets& out, uint32_t rows) {
     out.page_height = std::max(out.height / page_scale, 1u);
 }
 
-Picture page_make(gpu::Device device, uint32_t width, uint32_t height) {
+// Clear as glass, until something is drawn on it.
+Picture page_make(const RenderDevice& card, uint32_t width, uint32_t height) {
     Picture page;
     page.texture = gpu::device_create_texture(
-        device, {
-                    .usage = gpu::TextureUsage::texture_binding | gpu::TextureUsage::copy_dst,
-                    .size = {width, height},
-                    .format = TextureFormat::bgra8unorm
+        card.device, {
+                         .usage = gpu::TextureUsage::texture_binding | gpu::TextureUsage::copy_dst,
+                         .size = {width, height},
+                         .format = TextureFormat::bgra8unorm
     });
     page.view = gpu::texture_create_view(page.texture, {});
+    const std::vector<uint32_t> clear(size_t(width) * height, CLEAR_PIXEL);
+    gpu::queue_write_texture(card.queue, {.texture = page.texture}, clear.data(), clear.size() * 4,
+                             {.bytes_per_row = width * 4}, {width, height});
     return page;
 }
 
@@ -62,7 +67,7 @@ RenderTargets render_targets_make(const RenderDevice& card, const RenderPipeline
     out.graded = gpu_target_make(card.device, w, h, colour);
     out.depth = gpu_target_make(card.device, w, h, TextureFormat::depth32float,
                                 smooth ? SMOOTH_SAMPLES : 1);
-    out.page = page_make(card.device, out.page_width, out.page_height);
+    out.page = page_make(card, out.page_width, out.page_height);
 
     // A depth of several samples cannot be read, so a smooth picture has no grade; something has to
     // be bound all the same.

@@ -7,6 +7,7 @@
 
 #include "base/matrix.h"
 #include "base/vectors.h"
+#include "levels/levels.h"
 
 // The sector as the graphics card draws it: one list of triangles, cell by cell.
 
@@ -61,3 +62,45 @@ void draw_run_push(std::vector<DrawRun>& runs, std::span<const CellMeshRange> ce
 std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_width,
                                             std::span<const CellMeshRange> cells,
                                             std::span<const CellHeights> heights);
+
+// The textures of the station lie in one array: where each kind begins.
+struct WallLayers {
+    int special = 0;
+    int wall = 3;
+    int floor = 12;
+    int ceiling = 21;
+    int door1 = 30;
+    int door2 = 31;
+    int panel = 34;
+};
+constexpr WallLayers LEVEL_LAYER_BASES{};
+
+// What the mesher remembers of the trims along a level's edges.
+struct TrimEdges {};
+
+struct WorldMesh {
+    std::vector<WorldVertex> vertices{};
+    std::vector<CellMeshRange> cells{};  // row by row, and the closing entry
+    TrimEdges trims{};
+};
+
+// The whole sector. Cells that a lift changes have room for their largest mesh, filled up with
+// triangles without area.
+WorldMesh scene_build_world_mesh(const Level& level, const WallLayers& layers);
+
+// Adds one cell's own faces, as its lift stands now.
+void scene_mesh_cell(const Level& level, const WallLayers& layers, const TrimEdges& trims, int x,
+                     int z, std::vector<WorldVertex>& out);
+
+// Which lamps matter for each cell.
+struct CellLights {
+    std::vector<std::vector<uint8_t>> visibility{};  // by lamp, then by cell: 1 where it shines
+    std::vector<uint32_t>
+        lists{};  // for each cell start and count, then the lamps, strongest first
+};
+CellLights scene_build_cell_lights(const Level& level);
+
+// Light that arrives by one bounce or from the sky, for surfaces that look to each of the six
+// sides: six planes of a value a cell. `layer_means` are the mean colours of the textures.
+std::vector<Vec4> scene_bake_probes(const Level& level, const CellLights& lights, Vec3 sky,
+                                    std::span<const Vec3> layer_means, const WallLayers& layers);

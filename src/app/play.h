@@ -1,0 +1,78 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "app/main_files.h"
+#include "app/main_options.h"
+#include "base/instants.h"
+#include "game/game.h"
+#include "game/inputs.h"
+#include "hud/menu.h"
+#include "net/net.h"
+#include "platform/window.h"
+
+// The running game as the window and the benchmark own it, and its work for each picture.
+
+// What the player did since the last picture. Without the keyboard nothing is held or typed.
+struct FrameInput {
+    std::string typed{};
+    float mouse_dx = 0;  // of a captured mouse, in pixels
+    float mouse_dy = 0;
+    float width = 0;  // of the window
+    float height = 0;
+    std::optional<std::array<float, 2>> mouse{};  // where it is
+    float wheel = 0;                              // whole notches
+    KeySet actions{};
+    bool active = false;  // the window has the keyboard
+};
+
+enum class MenuChange : uint8_t { closed, opened, unchanged };
+
+// What the frame loop has to do after a step.
+struct FrameOutput {
+    std::optional<std::string> title{};
+    std::optional<std::string> name{};  // to be saved, like the next two
+    std::optional<std::string> zoom{};
+    std::optional<uint32_t> progress{};
+    bool quit = false;
+    bool toggle_fullscreen = false;
+    MenuChange menu_change = MenuChange::unchanged;
+};
+
+struct App {
+    Game game{};
+    Net net{};
+    MenuState menu{};
+    NetRole launch_role{};  // for later runs
+    float speed = 1;        // factor of the game's time
+    bool arena = false;     // the proving ground
+
+    KeySet keys_before{};          // held in the last frame
+    bool enter_is_taken = false;   // by Alt+Enter, until it is let go
+    bool buttons_are_off = false;  // until they are let go: a click that closes a menu never fires
+    MapZoom zoom{};
+
+    Instant last_frame{};
+    double tick_accumulator = 0;  // seconds not played yet
+    float pending_turn = 0;       // of frames without a tick
+    int pending_wheel = 0;
+    PlayerInput last_input{.weapon = 1, .present = true};  // of the own marine
+
+    double title_clock = 0;  // since the window's title was made
+    uint64_t title_ticks = 0;
+    uint32_t title_frames = 0;
+};
+
+// The game that the command line asks for, in its first sector.
+App app_new(const LaunchOptions& options, const SavedFiles& saved);
+
+// The network as the role wants it. What cannot be opened is reported on the console, and the run
+// is a solo one.
+Net net_new(const NetRole& role, std::string_view player_name);
+
+// Everything that the game does between two pictures: keys, network, and as many ticks as the time
+// since the last call asks for. `now` never runs backwards.
+FrameOutput frame_step(App& app, FrameInput input, Instant now);

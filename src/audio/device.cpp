@@ -1,0 +1,7 @@
+#include "audio/device.h"
+
+bool audio_start() {
+    return false;
+}
+
+void audio_stop() {}

@@ -1,0 +1,92 @@
+#include "render/render.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/numbers.h"
+#include "game/game.h"
+#include "render/render_passes.h"
+
+namespace {
+
+// Never torn where the system can wait for the screen.
+gpu::PresentMode present_mode(const RenderDevice& card) {
+    const auto relaxed = std::ranges::find(card.present_modes, gpu::PresentMode::fifo_relaxed);
+    return relaxed == card.present_modes.end() ? gpu::PresentMode::fifo : *relaxed;
+}
+
+std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint32_t width,
+                                                  uint32_t height, uint32_t rows) {
+    auto card = render_device_open(window);
+    if (!card) return std::unexpected(card.error());
+    Renderer out{.card = std::move(*card), .rigs = rigs_shared(), .picture_rows = rows};
+    look_state_init(out.look_panel);
+    if (rows > 0) look_set_value(out.look_panel.look.light, LOOK_ROWS, float(rows));
+    const uint32_t samples = rows == 0 ? 4 : 1;
+    out.pipelines = render_pipelines_make(out.card.device, out.card.colour_format, samples);
+    out.resources = render_resources_make(out.card, out.pipelines, out.rigs);
+    meshes_upload_fixed(out.meshes, out.card, out.rigs);
+    out.surface_settings = {.device = out.card.device,
+                            .format = out.card.colour_format,
+                            .present_mode = present_mode(out.card)};
+    renderer_make_targets(out, width, height);
+    return out;
+}
+
+uint32_t side_of(int size) {
+    return uint32_t(std::max(size, 1));
+}
+
+}  // namespace
+
+std::expected<Renderer, std::string> renderer_create_for_window(const GameWindow& window, int width,
+                                                                int height, uint32_t rows) {
+    return renderer_new(&window, side_of(width), side_of(height), rows);
+}
+
+std::expected<Renderer, std::string> renderer_create(uint32_t width, uint32_t height,
+                                                     uint32_t rows) {
+    auto renderer = renderer_new(nullptr, std::max(width, 1u), std::max(height, 1u), rows);
+    if (renderer) renderer->knobs_held = true;
+    return renderer;
+}
+
+void renderer_resize_if_needed(Renderer& renderer, int width, int height) {
+    const RenderTargets& targets = renderer.targets;
+    if (targets.width == side_of(width) && targets.height == side_of(height)) return;
+    renderer_make_targets(renderer, side_of(width), side_of(height));
+}
+
+void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height) {
+    if (renderer.card.surface) {
+        renderer.surface_settings.width = width;
+        renderer.surface_settings.height = height;
+        gpu::surface_configure(renderer.card.surface, renderer.surface_settings);
+    }
+    renderer.targets = render_targets_make(renderer.card, renderer.pipelines, renderer.resources,
+                                           width, height, renderer.picture_rows);
+}
+
+std::optional<std::string> renderer_lost_reason(const Renderer& renderer) {
+    return render_device_lost_reason(renderer.card);
+}
+
+std::string_view renderer_quality_mode_name(const Renderer& renderer) {
+    const float quality = renderer.look_panel.look.light[LOOK_QUALITY];
+    switch (round_to<uint32_t>(quality)) {
+        case 1:
+            return "full";
+        case 2:
+            return "light";
+        default:
+            return renderer.knobs == KNOBS_LIGHT ? "auto-light" : "auto-full";
+    }
+}
+
+void renderer_draw_frame(Renderer& renderer, Game& game) {
+    if (renderer_lost_reason(renderer)) return;
+    render_level_update(renderer, game);
+    const FrameLook look{.values = renderer.look_panel.look.light};
+    render_frame_prepare(renderer, game, look);
+    render_passes_draw(renderer);
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <expected>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "game/drawing.h"
+#include "render/render_device.h"
+#include "render/render_frame.h"
+#include "render/render_level.h"
+#include "render/render_meshes.h"
+#include "render/render_pipelines.h"
+#include "render/render_resources.h"
+#include "render/render_targets.h"
+#include "render/style_panel.h"
+
+// The renderer draws the game through the graphics card. Main thread only.
+
+// What a weak card can do without.
+struct Knobs {
+    size_t lamp_faces = 40;     // windows of lamps whose shadows are drawn anew in a frame
+    uint32_t sun_divisor = 1;   // the sun's shadows are drawn in every n-th frame
+    uint32_t relief_steps = 0;  // 0 for all
+    bool lamp_shadows = true;
+    bool sun_shadow = true;
+    bool simple_lamp_shadows = false;
+
+    bool operator==(const Knobs&) const = default;
+};
+constexpr Knobs KNOBS_FULL{};
+constexpr Knobs KNOBS_LIGHT{.lamp_faces = 12, .sun_divisor = 2, .simple_lamp_shadows = true};
+
+// Parts of a frame's work on the processor.
+enum class Stage : uint8_t { prep, scene, upload, hud, shadows, acquire, encode, submit };
+constexpr size_t STAGE_COUNT = 8;
+
+// Never set back: readers compare two readings.
+struct StageTimes {
+    std::array<double, STAGE_COUNT> cpu{};  // ms, of the last frame
+    size_t shadow_faces = 0;                // counts of the last frame
+    size_t draws = 0;
+    size_t sprite_vertices = 0;
+    size_t lights = 0;
+};
+
+struct SunCaster {
+    Mat4 matrix{};
+    bool valid = false;
+    uint32_t age = 0;  // frames
+};
+
+struct Renderer {
+    LookPanel
+        look_panel{};  // the settings of the picture; the shell keeps them when all else fails
+    RenderDevice card{};
+    RenderPipelines pipelines{};
+    RenderResources resources{};
+    MeshCache meshes{};
+    std::span<const NamedRig> rigs{};  // a rig's place is its mesh and its skin
+    gpu::SurfaceConfiguration surface_settings{};
+    RenderTargets targets{};
+    std::optional<LevelGpu> level{};
+    Canvas page{};  // HUD and menus
+
+    uint32_t picture_rows = 0;  // 0 for a smooth picture of the window's size
+    Knobs knobs{};
+    bool knobs_held = false;  // by the benchmark
+    bool stamps_wanted = false;
+
+    RenderFrame frame{};
+    SunCaster sun{};
+    StageTimes times{};
+    uint64_t frames = 0;  // that were shown
+};
+
+// Opens the card and makes everything that outlives a sector. `rows` of the picture: 0 for a smooth
+// one. The error says why the processor has to draw.
+std::expected<Renderer, std::string> renderer_create_for_window(const GameWindow& window, int width,
+                                                                int height, uint32_t rows);
+
+// Draws into a picture of that size instead of a window.
+std::expected<Renderer, std::string> renderer_create(uint32_t width, uint32_t height,
+                                                     uint32_t rows);
+
+// Before each frame, with the window's size.
+void renderer_resize_if_needed(Renderer& renderer, int width, int height);
+
+// Makes everything anew whose size follows the window or the rows of the picture.
+void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height);
+
+// Draws the game and shows it. Does nothing once the card is lost.
+void renderer_draw_frame(Renderer& renderer, Game& game);
+
+// Why the card cannot be used any more; the renderer then has to be made anew.
+std::optional<std::string> renderer_lost_reason(const Renderer& renderer);
+
+// "full", "light", "auto-light" or "auto-full", for reports.
+std::string_view renderer_quality_mode_name(const Renderer& renderer);

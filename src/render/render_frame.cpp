@@ -1,0 +1,259 @@
+#include "render/render_frame.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "game/game.h"
+#include "render/render.h"
+#include "render/render_lights.h"
+
+namespace {
+
+constexpr float NEAR_PLANE = 0.6f;
+constexpr Vec3 INDOOR_FOG{0.0035f, 0.0045f, 0.009f};
+
+// By the sky of the level: 1 the titans' country, 2 the graveyard of ships, 3 the shattered planet,
+// 0 every other one.
+struct SkyRow {
+    Vec3 fog;
+    Vec3 sun_dir;  // toward it
+    Vec3 sun_col;
+};
+constexpr SkyRow SKY_TABLE[] = {
+    {{0.115f, 0.058f, 0.044f}, {0.8093002f, 0.3524372f, 0.46991625f},   {2.5f, 1.12f, 0.56f}},
+    {{0.088f, 0.15f, 0.05f},   {0.9511418f, 0.17402594f, -0.25503802f}, {2.5f, 1.12f, 0.56f}},
+    {{0.06f, 0.096f, 0.038f},  {0.4852007f, 0.6007247f, 0.6353819f},    {2.2f, 1.45f, 0.82f}},
+    {{0.078f, 0.056f, 0.052f}, {0.9241591f, 0.22590557f, 0.30805308f},  {2.3f, 1.55f, 1.05f}},
+};
+const SkyRow& sky_row(const Level& level) {
+    return SKY_TABLE[level.sky <= 3 ? level.sky : 0];
+}
+
+// --- The camera ---
+
+struct Projection {
+    Mat4 matrix{};
+    Mat4 inverse{};
+};
+
+// Reversed and without an end: 1 at the near plane, 0 infinitely far.
+Projection projection_of(float across, float up) {
+    return {.matrix = {{{{across, 0, 0, 0}, {0, up, 0, 0}, {0, 0, 0, -1}, {0, 0, NEAR_PLANE, 0}}}},
+            .inverse = {{{{1 / across, 0, 0, 0},
+                          {0, 1 / up, 0, 0},
+                          {0, 0, 0, 1 / NEAR_PLANE},
+                          {0, 0, -1, 0}}}}};
+}
+
+Vec4 direction4(Vec3 v) {
+    return {v.x, v.y, v.z, 0};
+}
+
+SceneView view_of(const FrameCamera& camera, float canvas_height, float aspect) {
+    const float pitch = camera.pitch + camera.kick / camera.focal;
+    const float cy = std::cos(camera.yaw), sy = std::sin(camera.yaw);
+    const float cp = std::cos(pitch), sp = std::sin(pitch);
+    SceneView view{
+        .eye = {camera.eye_x, camera.eye_y, camera.eye_z},
+        .right = {-sy,          0,            cy          },
+        .up = {-cy * sp,     cp,           -sy * sp    },
+        .forward = {cy * cp,      sp,           sy * cp     }
+    };
+    const Vec3 r = view.right, u = view.up, f = view.forward, e = view.eye;
+    const Mat4 look{{{{r.x, u.x, -f.x, 0},
+                      {r.y, u.y, -f.y, 0},
+                      {r.z, u.z, -f.z, 0},
+                      {-dot(r, e), -dot(u, e), dot(f, e), 1}}}};
+    const Mat4 back{{{direction4(r), direction4(u), direction4(-f), {e.x, e.y, e.z, 1}}}};
+    const float zoom = camera.focal / (canvas_height / 2);
+    const Projection projection = projection_of(zoom / aspect, zoom);
+    view.view_proj = projection.matrix * look;
+    view.inv_view_proj = back * projection.inverse;
+    return view;
+}
+
+// --- The uniform ---
+
+const Player* local_marine(const Game& game) {
+    return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
+}
+
+void place_fill(FrameUniform& out, const Level& level) {
+    const SkyRow& sky = sky_row(level);
+    out.fog = level.outdoor ? sky.fog : INDOOR_FOG;
+    out.outdoor = level.outdoor;
+    out.sun_dir = sky.sun_dir;
+    out.sun_on = level.outdoor;
+    out.sun_col = sky.sun_col;
+    const float width = float(level.width), height = float(level.height);
+    const float ridge = 32 * std::sqrt(width * width + height * height) + 1800;
+    out.sky = {32 * width, 32 * height, std::max(ridge, 5200.0f), float(level.sky)};
+}
+
+void look_fill(FrameUniform& out, const FrameLook& look) {
+    const LookValues& v = look.values;
+    const auto on = [&v](LookIndex toggle) { return v[toggle] > 0.5f; };
+    const auto power = [&v, on](LookIndex toggle, LookIndex number) {
+        return on(toggle) ? v[number] / 100 : 0;
+    };
+    out.exposure = v[LOOK_EXPOSURE] / 100 * v[LOOK_BRIGHTNESS] / 100;
+    out.edge = {power(LOOK_OUTLINE, LOOK_OUTLINE_POWER), v[LOOK_OUTLINE_COLOR] / 100,
+                power(LOOK_OUTLINE, LOOK_OUTLINE_EDGE), on(LOOK_OUTLINE_LAMP) ? 1.0f : 0.0f};
+    out.grade = {v[LOOK_CONTRAST] / 100, v[LOOK_SATURATION] / 100,
+                 on(LOOK_SHADES) ? v[LOOK_SHADE_COUNT] : 0,
+                 on(LOOK_ACCENT) ? v[LOOK_ACCENT_GREY] / 100 : -1};
+    out.pal = {look.palette.x, look.palette.y, float(LOOKUP_SIDE), 0};
+    out.night = {look.palette.z, look.palette.w, look.dark_share, 0};
+    out.flow.x = power(LOOK_FLOW, LOOK_FLOW_POWER);
+    out.haze = {on(LOOK_LIGHT_STEPS) ? v[LOOK_LIGHT_STEP_COUNT] : 0, v[LOOK_LIGHT_DITHER] / 100,
+                power(LOOK_FOG, LOOK_FOG_POWER), power(LOOK_AIR, LOOK_AIR_POWER)};
+}
+
+// A marine that arrives is blinded for a moment.
+float arrival_flash(const Player& marine) {
+    if (!marine.alive || marine.state == IN_PLAY) return 0;
+    const float since = marine.state_time - (marine.state % 2 == 0 ? 0.24f : 0.6f);
+    const float light = since >= 0 ? std::exp(-7 * since) : 0;
+    return light > 0.02f ? 0.8f * light : 0;
+}
+
+Vec4 flash_of(const Game& game) {
+    const Player* marine = local_marine(game);
+    if (const float arrival = marine ? arrival_flash(*marine) : 0; arrival > 0) {
+        return {0.85f, 0.95f, 1, arrival};
+    }
+    const ScreenFlash& flash = game.hud.flash;
+    return {flash.r, flash.g, flash.b, std::min(0.35f * flash.strength, 0.3f)};
+}
+
+Vec4 hurt_of(const Game& game) {
+    const Player* marine = local_marine(game);
+    const bool weak = marine && marine->alive && marine->health <= 29;
+    return {0.45f, 0.01f, 0.01f, std::max(game.hud.shake, weak ? 0.35f : 0.0f)};
+}
+
+// The tunnel of the flight between sectors opens, and rushes past at its end.
+Vec4 warp_of(const ReadyUp& ready) {
+    if (ready.state != 1) return {};
+    const float u = std::min(ready.timer / 4, 1.0f);
+    const float w = ready.countdown >= 0 ? std::min(ready.countdown / 0.8f, 1.0f) : 0;
+    return {ready.timer, 0.2f * u * (2 - u) + 0.08f + 1.6f * w * w, w, 1};
+}
+
+// Whether anything is left for the grade to do with a picture of large pixels.
+bool needs_grade(const FrameUniform& frame) {
+    const float drawn = frame.edge.x + frame.edge.z + frame.grade.z + frame.pal.x + frame.pal.y +
+                        frame.pal.w + frame.night.x * frame.night.z;
+    const bool toned = frame.grade.x != 1 || frame.grade.y != 1 || frame.grade.w >= 0;
+    return frame.pixel.y > 0 && (drawn > 0 || toned);
+}
+
+void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
+    RenderFrame& frame = renderer.frame;
+    FrameUniform& out = frame.uniform;
+    const RenderTargets& targets = renderer.targets;
+    const LevelGpu& level = *renderer.level;
+    out.view_proj = frame.view.view_proj;
+    out.inv_view_proj = frame.view.inv_view_proj;
+    out.eye = frame.view.eye;
+    out.time = std::fmod(game.clock, 600.0f);
+    place_fill(out, game.level);
+    look_fill(out, look);
+    out.sun_proj = renderer.sun.matrix;
+    out.grid = {uint32_t(game.level.width), uint32_t(game.level.height),
+                uint32_t(game.level.lamps.size()), uint32_t(frame.lights.size())};
+    out.atlas = {float(SHADOW_ATLAS_WIDTH), float(level.atlas_height), float(level.tile), 0};
+    render_air_lights_choose(renderer);
+    out.flash = flash_of(game);
+    out.hurt = hurt_of(game);
+    out.pixel = {float(targets.scale), renderer.picture_rows > 0 ? 1.0f : 0.0f,
+                 float(targets.picture_width), float(targets.picture_height)};
+    const Vec3 ahead = frame.view.forward;
+    out.torch = {ahead.x, ahead.y, ahead.z, float(game.level.lamps.size())};
+    out.accent = {1, 0.27f, 0.14f, 1};
+    out.warp = warp_of(game.ready_up);
+    out.quality = {float(renderer.knobs.relief_steps),
+                   renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, 0, 0};
+    out.flow.z = -1;
+    frame.graded = needs_grade(out);
+}
+
+// The sun's shadows may be older than the picture where the card is weak.
+void sun_update(Renderer& renderer, const Level& level) {
+    SunCaster& sun = renderer.sun;
+    renderer.frame.sun_is_new = !sun.valid || ++sun.age >= renderer.knobs.sun_divisor;
+    if (!renderer.frame.sun_is_new) return;
+    sun = {.matrix = sun_caster_matrix(renderer.frame.view.eye, sky_row(level).sun_dir),
+           .valid = level.outdoor};
+}
+
+// --- To the card ---
+
+bool item_fits(const SceneBuilder& models, const DrawItem& item) {
+    constexpr uint32_t PARTS = 255;  // that a vertex can add to the first bone
+    if (item.inst >= std::min(models.insts.size(), INST_LIMIT)) return false;
+    if (models.insts[item.inst].mats > BONE_LIMIT - 1 - PARTS) return false;
+    const MeshKey& mesh = item.mesh;
+    return mesh.kind != MeshKind::dynamic || size_t(mesh.first) + mesh.count <= MODEL_VERTEX_LIMIT;
+}
+
+template <class Record>
+void list_upload(const RenderDevice& card, gpu::Buffer buffer, const std::vector<Record>& list,
+                 size_t limit, size_t offset = 0) {
+    const size_t count = std::min(list.size(), limit);
+    if (count == 0) return;
+    gpu::queue_write_buffer(card.queue, buffer, offset * sizeof(Record), list.data(),
+                            count * sizeof(Record));
+}
+
+void sprites_upload(Renderer& renderer) {
+    const SpriteLists& sprites = renderer.frame.sprites;
+    size_t filled = 0;
+    for (const auto* list : {&sprites.icons, &sprites.smoke, &sprites.flats, &sprites.glows}) {
+        list_upload(renderer.card, renderer.resources.sprite_vertices, *list,
+                    SPRITE_VERTEX_LIMIT - filled, filled);
+        filled = std::min(filled + list->size(), SPRITE_VERTEX_LIMIT);
+    }
+}
+
+void frame_upload(Renderer& renderer) {
+    const RenderDevice& card = renderer.card;
+    const RenderResources& to = renderer.resources;
+    RenderFrame& frame = renderer.frame;
+    std::erase_if(frame.models.draws,
+                  [&frame](const DrawItem& item) { return !item_fits(frame.models, item); });
+    gpu::queue_write_buffer(card.queue, to.frame, 0, &frame.uniform, sizeof frame.uniform);
+    list_upload(card, renderer.level->lights, frame.lights, renderer.level->light_limit);
+    list_upload(card, to.insts, frame.models.insts, INST_LIMIT);
+    list_upload(card, to.bones, frame.models.bones, BONE_LIMIT);
+    list_upload(card, to.model_vertices, frame.models.vertices, MODEL_VERTEX_LIMIT);
+    list_upload(card, to.panel_vertices, frame.panels, PANEL_VERTEX_LIMIT);
+    sprites_upload(renderer);
+}
+
+void lists_clear(RenderFrame& frame) {
+    frame.models.insts.clear();
+    frame.models.bones.assign(1, Bone{});
+    frame.models.draws.clear();
+    frame.models.vertices.clear();
+    frame.panels.clear();
+    frame.sprites = {};
+}
+
+}  // namespace
+
+uint32_t look_sector(const Level& level) {
+    return level.look.value_or(level.index);
+}
+
+void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look) {
+    const RenderTargets& targets = renderer.targets;
+    const float aspect = float(targets.picture_width) / float(targets.picture_height);
+    renderer.frame.view = view_of(game.view.camera, float(game.view.canvas.height), aspect);
+    render_lights_gather(renderer, game);
+    lists_clear(renderer.frame);
+    sun_update(renderer, game.level);
+    uniform_fill(renderer, game, look);
+    frame_upload(renderer);
+}

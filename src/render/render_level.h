@@ -1,0 +1,71 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "render/render_resources.h"
+#include "scene/gloom.h"
+#include "scene/scene.h"
+
+struct Game;
+struct Renderer;
+
+constexpr uint32_t SHADOW_ATLAS_WIDTH = 8192;
+
+// A tile of the shadow atlas: what one lamp sees through one of its six windows.
+struct ShadowTileState {
+    bool drawn = false;
+    uint64_t hash = 0;  // of all that casts a shadow in it
+};
+
+// What makes two sectors the same for the card.
+struct LevelIdentity {
+    uint32_t key = 0;
+    size_t width = 0;
+    size_t height = 0;
+    size_t lamps = 0;
+
+    bool operator==(const LevelIdentity&) const = default;
+};
+
+// All that depends on the sector alone.
+struct LevelGpu {
+    LevelIdentity identity{};
+    WorldMesh mesh{};
+    std::vector<CellHeights> heights{};  // by cell, wherever its lift stands
+    std::vector<float> lifts{};          // how far each had travelled when the mesh was made
+    CellLights lamps_of_cells{};
+    GloomMap gloom{};
+    std::vector<Vec4> baked_probes{};  // with all lamps at their usual strength
+
+    gpu::Held<gpu::Buffer> vertices{};  // of the station
+    gpu::Held<gpu::Buffer> lights{};
+    size_t light_limit = 160;
+    gpu::Held<gpu::Buffer> cell_lights{};
+
+    Picture walls{};  // surfaces, a layer each
+    Picture wall_relief{};
+    Picture icons{};
+    Picture probes{};  // light that came round corners, six directions a cell
+
+    Picture shadow_atlas{};
+    uint32_t atlas_height = 0;
+    uint32_t tile = 0;  // side of a tile
+    std::vector<ShadowTileState> tiles{};
+    std::vector<std::array<DrawRun, 6>> casters{};  // by lamp and window: which indices shade it
+    gpu::Held<gpu::Buffer> caster_indices{};        // of vertices of the station
+
+    gpu::Held<gpu::BindGroup> group{};  // everything that the scene's shaders read
+};
+
+// The largest tiles with which the windows of all lamps, and of a few lights that move, fit.
+struct ShadowAtlasSize {
+    uint32_t tile = 0;
+    uint32_t height = 0;
+};
+ShadowAtlasSize shadow_atlas_size(size_t lamps);
+
+// Before each picture: makes the data of a sector that is new, and keeps up with moving floors.
+void render_level_update(Renderer& renderer, const Game& game);

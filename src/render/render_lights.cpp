@@ -1,0 +1,306 @@
+#include "render/render_lights.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "base/numbers.h"
+#include "game/game.h"
+#include "render/render.h"
+#include "render_scene/game_gpu.h"
+#include "scene/scene_lights.h"
+
+namespace {
+
+constexpr float LAMP_STRENGTH = 4.6f;
+constexpr size_t LIGHT_BUDGET = 160;  // of a frame; only the sector's own lamps may exceed it
+constexpr size_t AIR_LIGHT_LIMIT = 6;
+constexpr float ALL_ROUND = -2;
+
+Vec3 direction_of(float yaw, float pitch) {
+    return {std::cos(yaw) * std::cos(pitch), std::sin(pitch), std::sin(yaw) * std::cos(pitch)};
+}
+
+Vec4 aimed(Vec3 direction, float cone) {
+    return {direction.x, direction.y, direction.z, cone};
+}
+
+Vec4 all_round() {
+    return {0, -1, 0, ALL_ROUND};
+}
+
+float ground_distance(Vec3 a, Vec3 b) {
+    return length(ground(a - b));
+}
+
+// --- The sector's lamps ---
+
+// The light of a citadel's eye reddens as it grows angry: 0 to 1.
+float eye_redness(const Eye& eye) {
+    switch (eye.state) {
+        case EyeState::sweep: {
+            const float alert = clamp(eye.spot, 0, 1);
+            return 0.6f * alert * alert;
+        }
+        case EyeState::track:
+            return 0.75f;
+        case EyeState::charge:
+        case EyeState::fire:
+            return 1;
+        case EyeState::closed:
+            return 0;
+    }
+    return 0;
+}
+
+Vec4 lamp_aim(const Lamp& lamp, size_t index, const Eye* eye, float clock) {
+    if (lamp.beam == LampBeam::all_round) return all_round();
+    if (eye) return aimed(direction_of(eye->aim_yaw, -eye->aim_pitch), lamp.cone);
+    if (lamp.mode != LampMode::beacon) {
+        return aimed({lamp.aim_x, lamp.aim_y, lamp.aim_z}, lamp.cone);
+    }
+    const float turn = 2.1f * clock + float(index);
+    const float c = std::cos(turn), s = std::sin(turn);
+    const Vec3 aim{lamp.aim_x * c - lamp.aim_z * s, lamp.aim_y, lamp.aim_x * s + lamp.aim_z * c};
+    return aimed(aim, lamp.cone);
+}
+
+Light lamp_light(const Game& game, size_t index) {
+    const Lamp& lamp = game.level.lamps[index];
+    const auto found = std::ranges::find(game.level.eyes, index, &Eye::lamp);
+    const Eye* eye = found == game.level.eyes.end() ? nullptr : &*found;
+    const float red = eye ? eye_redness(*eye) : 0;
+    const float strength = LAMP_STRENGTH * light_flicker_gain(game, index).gain *
+                           light_power_factor(game, index) * light_is_switched_on(game, index);
+    // Lamps are paler than the colour that the level gives them.
+    const float grey = 0.4f * (0.3f * lamp.r + 0.59f * lamp.g + 0.11f * lamp.b);
+    return {
+        .pos = lamp_source(game.level, lamp),
+        .radius = LAMP_REACH * lamp.range,
+        .col = {strength * (1 + 0.6f * red) * (0.6f * lamp.r + grey),
+                strength * (1 - 0.82f * red) * (0.6f * lamp.g + grey),
+                strength * (1 - 0.86f * red) * (0.6f * lamp.b + grey)},
+        .slot = float(index),
+        .aim = lamp_aim(lamp, index, eye, game.clock)
+    };
+}
+
+// --- Torches ---
+
+const Player* local_marine(const Game& game) {
+    return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
+}
+
+Light own_torch(const Game& game, const SceneView& view, float slot) {
+    const Player* marine = local_marine(game);
+    const bool lit = marine && marine->alive && !game.view.camera_override;
+    return {
+        .pos = view.eye + 5 * view.forward - 11 * view.up - 9 * view.right,
+        .radius = 760,
+        .col = lit ? Vec3{2.6f,   2.35f, 1.95f}
+            : Vec3{     },
+        .slot = slot
+    };
+}
+
+// Along the barrel, as the marine was last drawn.
+MarineAimRay aim_ray(const Game& game, const Player& marine) {
+    const auto drawn = std::ranges::find(game.view.aim_rays, marine.id, &MarineAimRay::id);
+    if (drawn != game.view.aim_rays.end()) return *drawn;
+    const Vec3 ahead = direction_of(marine.yaw, marine.pitch);
+    const Vec3 right{-std::sin(marine.yaw), 0, std::cos(marine.yaw)};
+    const Vec3 eye{marine.x, marine.y - 10, marine.z};
+    return {.origin = eye + 26 * ahead + 6 * right, .direction = ahead};
+}
+
+void other_torches_push(const Game& game, std::vector<Light>& out) {
+    // In the end the camera stands before the marines, and the own one is among them.
+    const bool own_too = game.ending && game.ending->timer >= 0;
+    for (size_t i = 0; i < game.players.size(); ++i) {
+        const Player& marine = game.players[i];
+        const bool shown = i != game.local_index || own_too;
+        if (!shown || !marine.alive || marine.state != IN_PLAY) continue;
+        const MarineAimRay ray = aim_ray(game, marine);
+        out.push_back({
+            .pos = ray.origin + 4 * ray.direction,
+            .radius = 700,
+            .col = {2.2f, 2.0f, 1.66f},
+            .aim = aimed(ray.direction, 0.82f)
+        });
+    }
+}
+
+// --- Meteors and vaults ---
+
+std::optional<Light> meteor_light(const StormRing& ring, float clock) {
+    if (ring.time < 0.8f) return {};
+    if (ring.time <= 1.8f) {
+        const float left = 1.8f - ring.time;
+        const float up = 2600 * left * left;
+        const Vec3 rock{ring.x - 0.7f * up * std::cos(ring.turn), ring.y + up + 12,
+                        ring.z - 0.7f * up * std::sin(ring.turn)};
+        return Light{
+            .pos = rock, .radius = 520 * ring.size, .col = {3.2f, 1.3f, 0.4f}
+        };
+    }
+    const float left = 1 - (ring.time - 1.8f) / 6;
+    const float flicker = 0.8f + 0.2f * std::sin(23 * clock + float(ring.id));
+    return Light{
+        .pos = {ring.x,                ring.y + 30,    ring.z      },
+        .radius = 300 * ring.size,
+        .col = {2.6f * left * flicker, left * flicker, 0.25f * left}
+    };
+}
+
+void meteor_lights_push(const Game& game, Vec3 eye, std::vector<Light>& out) {
+    if (!game.level.meteors) return;
+    std::vector<std::pair<float, Light>> near;
+    for (const StormRing& ring : game.level.meteors->rings) {
+        const auto light = meteor_light(ring, game.clock);
+        if (!light) continue;
+        const float distance = ground_distance(light->pos, eye);
+        if (distance < 2600) near.emplace_back(distance, *light);
+    }
+    std::ranges::stable_sort(near, {}, &std::pair<float, Light>::first);
+    for (size_t i = 0; i < std::min<size_t>(near.size(), 5); ++i) out.push_back(near[i].second);
+}
+
+float vault_openness(const Vault& vault) {
+    switch (vault.state) {
+        case VaultState::closed:
+            return 0;
+        case VaultState::opening:
+            return clamp((0.25f * vault.timer - 0.35f) / 0.65f, 0, 1);
+        case VaultState::open:
+            return 1;
+        case VaultState::emptied:
+            return 1 - std::min(vault.timer, 1.0f);
+    }
+    return 0;
+}
+
+// The nearest open vault lights the floor before it.
+std::optional<Light> vault_light(const Level& level, Vec3 eye, float slot) {
+    const Vault* nearest = nullptr;
+    int best = 0;  // eighths of a unit
+    for (const Vault& vault : level.vaults) {
+        if (vault_openness(vault) <= 0) continue;
+        const int distance = truncate_to<int>(8 * ground_distance({vault.x, 0, vault.z}, eye));
+        if (nearest && distance >= best) continue;
+        nearest = &vault;
+        best = distance;
+    }
+    if (!nearest) return {};
+    const float ceiling = ceiling_above(level, nearest->x, nearest->z);
+    return Light{
+        .pos = {nearest->x, std::min(ceiling, nearest->y + 300) - 8, nearest->z},
+        .radius = 640,
+        .col = 16 * vault_openness(*nearest) * Vec3{1,          0.97f,            0.9f                 },
+        .slot = slot,
+        .aim = {0,        -1,                0,                 0.88f          }
+    };
+}
+
+// --- What else shines: shots, flashes, crystals ---
+
+bool is_lamp(const Level& level, const CanvasLight& light) {
+    return std::ranges::any_of(level.lamps, [&light](const Lamp& lamp) {
+        return lamp.x == light.x && lamp.y == light.y && lamp.z == light.z;
+    });
+}
+
+float canvas_light_weight(const CanvasLight& light) {
+    return light.radius * (light.r + light.g + light.b);
+}
+
+// Wholly beyond 75 degrees to the side of the view.
+bool is_out_of_view(const CanvasLight& light, const SceneView& view) {
+    const Vec3 to = Vec3{light.x, light.y, light.z} - view.eye;
+    const float distance = length(to);
+    if (distance <= light.radius) return false;
+    const float angle = std::acos(clamp(dot(to, view.forward) / distance, -1, 1));
+    return angle - std::asin(light.radius / distance) >= 1.30899692f;
+}
+
+// Large ones throw shadows while slots from `slot` to `last` are free.
+void moving_lights_push(const Game& game, const SceneView& view, size_t budget, float slot,
+                        float last, std::vector<Light>& out) {
+    std::vector<const CanvasLight*> candidates;
+    for (const CanvasLight& light : game.view.canvas.lights) {
+        if (!is_lamp(game.level, light)) candidates.push_back(&light);
+    }
+    std::ranges::stable_sort(candidates, std::greater{},
+                             [](const CanvasLight* light) { return canvas_light_weight(*light); });
+    for (const CanvasLight* light : candidates) {
+        if (budget == 0) return;
+        if (is_out_of_view(*light, view)) continue;
+        --budget;
+        const Vec3 pos{light->x, light->y, light->z};
+        const bool at_eye = ground_distance(pos, view.eye) < 40;
+        if (at_eye && light->radius > 400) continue;
+        const bool shadowed = !at_eye && light->radius >= 160 && slot <= last;
+        out.push_back({
+            .pos = pos,
+            .radius = light->radius,
+            .col = 2.6f * Vec3{light->r, light->g, light->b},
+            .slot = shadowed ? slot : -1
+        });
+        if (shadowed) slot += 1;
+    }
+}
+
+}  // namespace
+
+void render_lights_gather(Renderer& renderer, const Game& game) {
+    const SceneView& view = renderer.frame.view;
+    std::vector<Light>& lights = renderer.frame.lights;
+    lights.clear();
+    const size_t lamps = game.level.lamps.size();
+    for (size_t i = 0; i < lamps; ++i) lights.push_back(lamp_light(game, i));
+    lights.push_back(own_torch(game, view, float(lamps)));
+    other_torches_push(game, lights);
+    meteor_lights_push(game, view.eye, lights);
+    const size_t taken = lights.size() + 1;
+    const size_t budget = LIGHT_BUDGET > taken ? LIGHT_BUDGET - taken : 0;
+    float slot = float(lamps + 1);  // two are left after lamps and torch
+    if (const auto vault = vault_light(game.level, view.eye, slot)) {
+        lights.push_back(*vault);
+        slot += 1;
+    }
+    moving_lights_push(game, view, budget, slot, float(lamps + 2), lights);
+}
+
+void render_air_lights_choose(Renderer& renderer) {
+    RenderFrame& frame = renderer.frame;
+    std::vector<std::pair<float, uint32_t>> seen;
+    for (uint32_t i = 0; i < frame.lights.size(); ++i) {
+        const Light& light = frame.lights[i];
+        const Vec3 to = light.pos - frame.view.eye;
+        const float distance = length(to);
+        if (dot(to, frame.view.forward) < -80) continue;
+        if (distance < 40 || distance > 1.3f * light.radius) continue;
+        seen.emplace_back((light.col.x + light.col.y + light.col.z) / (distance + 60), i);
+    }
+    std::ranges::stable_sort(seen, std::greater{}, &std::pair<float, uint32_t>::first);
+    const size_t count = std::min(seen.size(), AIR_LIGHT_LIMIT);
+    frame.uniform.air = {};
+    for (size_t i = 0; i < count; ++i) frame.uniform.air[i] = seen[i].second;
+    frame.uniform.atlas.w = float(count);
+}
+
+Mat4 sun_caster_matrix(Vec3 eye, Vec3 sun) {
+    constexpr float REACH = 900;  // to each side
+    constexpr float TEXEL = 1800.0f / 2048;
+    const float flat = std::max(std::sqrt(sun.x * sun.x + sun.z * sun.z), 1e-6f);
+    const Vec3 right{sun.z / flat, 0, -sun.x / flat};
+    const Vec3 up = cross(sun, right);
+    const float x = std::round(dot(right, eye) / TEXEL) * TEXEL;
+    const float y = std::round(dot(up, eye) / TEXEL) * TEXEL;
+    const float depth = dot(sun, eye) + 1500;
+    return {{{{right.x / REACH, up.x / REACH, -sun.x / 3000, 0},
+              {right.y / REACH, up.y / REACH, -sun.y / 3000, 0},
+              {right.z / REACH, up.z / REACH, -sun.z / 3000, 0},
+              {-x / REACH, -y / REACH, depth / 3000, 1}}}};
+}

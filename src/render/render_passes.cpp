@@ -1,0 +1,187 @@
+#include "render/render_passes.h"
+
+#include <algorithm>
+
+#include "render/render.h"
+
+namespace {
+
+using gpu::LoadOp;
+using gpu::StoreOp;
+
+constexpr gpu::Color BLACK{0, 0, 0, 1};
+constexpr gpu::Color NOTHING{0, 0, 0, 0};
+
+void group_set(gpu::RenderPassEncoder pass, uint32_t number, gpu::BindGroup group) {
+    gpu::pass_set_bind_group(pass, number, group, 0, nullptr);
+}
+
+void vertices_draw(gpu::RenderPassEncoder pass, size_t first, size_t end) {
+    if (first < end) gpu::pass_draw(pass, uint32_t(end - first), 1, uint32_t(first), 0);
+}
+
+void screen_draw(gpu::RenderPassEncoder pass, gpu::RenderPipeline pipeline) {
+    gpu::pass_set_pipeline(pass, pipeline);
+    gpu::pass_draw(pass, 3, 1, 0, 0);
+}
+
+// --- The scene ---
+
+void models_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, bool in_hand) {
+    for (const DrawItem& item : renderer.frame.models.draws) {
+        if (item.in_hand != in_hand) continue;
+        mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
+    }
+}
+
+void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    const RenderFrame& frame = renderer.frame;
+    const LevelGpu& level = *renderer.level;
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world]);
+    if (!frame.panels.empty()) {
+        gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.panel_vertices, 0, gpu::WHOLE_SIZE);
+        vertices_draw(pass, 0, std::min(frame.panels.size(), PANEL_VERTEX_LIMIT));
+    }
+    gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
+    for (const DrawRun& run : scene_cull_cell_ranges(frame.view.view_proj, level.identity.width,
+                                                     level.mesh.cells, level.heights)) {
+        vertices_draw(pass, run.first, run.end);
+    }
+}
+
+void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    const SpriteLists& sprites = renderer.frame.sprites;
+    gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
+    size_t first = 0;
+    const auto draw = [&](const std::vector<SpriteVert>& list, Pipeline pipeline) {
+        const size_t end = std::min(first + list.size(), SPRITE_VERTEX_LIMIT);
+        if (first == end) return;
+        gpu::pass_set_pipeline(pass, renderer.pipelines[pipeline]);
+        vertices_draw(pass, first, end);
+        first = end;
+    };
+    draw(sprites.icons, Pipeline::icon);
+    gpu::pass_set_blend_constant(pass, {0.25, 0.25, 0.25, 0.25});  // the mark that smoke leaves
+    draw(sprites.smoke, Pipeline::smoke);
+    draw(sprites.flats, Pipeline::flat);
+    draw(sprites.glows, Pipeline::glow);
+}
+
+gpu::RenderPassEncoder scene_begin(const RenderTargets& targets, gpu::CommandEncoder encoder) {
+    const bool smooth = targets.smooth.has_value();
+    const gpu::RenderPassColorAttachment colour[] = {
+        {.view = smooth ? targets.smooth->view : targets.scene.view,
+         .resolve_target = smooth ? gpu::TextureView(targets.scene.view) : nullptr,
+         .load_op = LoadOp::clear,
+         .store_op = smooth ? StoreOp::discard : StoreOp::store,
+         .clear_value = NOTHING}
+    };
+    const gpu::RenderPassDepthStencilAttachment depth{
+        .view = targets.depth.view,
+        .depth_load_op = LoadOp::clear,
+        .depth_store_op = smooth ? StoreOp::discard : StoreOp::store,
+        .depth_clear_value = 0  // the far end
+    };
+    return gpu::encoder_begin_render_pass(
+        encoder,
+        {.label = "scene", .color_attachments = colour, .depth_stencil_attachment = &depth});
+}
+
+void scene_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
+    const RenderTargets& targets = renderer.targets;
+    const float width = float(targets.picture_width), height = float(targets.picture_height);
+    const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(targets, encoder);
+    group_set(pass, 0, renderer.level->group);
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model]);
+    // The weapon has the near half of the depth for itself, so that no wall cuts it.
+    gpu::pass_set_viewport(pass, 0, 0, width, height, 0.5f, 1);
+    models_draw(renderer, pass, true);
+    gpu::pass_set_viewport(pass, 0, 0, width, height, 0, 0.5f);
+    models_draw(renderer, pass, false);
+    world_draw(renderer, pass);
+    screen_draw(pass, renderer.pipelines[Pipeline::sky]);  // only where nothing else is
+    sprites_draw(renderer, pass);
+    if (renderer.frame.uniform.warp.w > 0) screen_draw(pass, renderer.pipelines[Pipeline::warp]);
+    gpu::pass_end(pass);
+}
+
+// --- From the scene to the window ---
+
+gpu::RenderPassEncoder picture_begin(gpu::CommandEncoder encoder, gpu::TextureView target) {
+    const gpu::RenderPassColorAttachment colour[] = {
+        {.view = target,
+         .load_op = LoadOp::clear,
+         .store_op = StoreOp::store,
+         .clear_value = BLACK}
+    };
+    return gpu::encoder_begin_render_pass(encoder,
+                                          {.label = "present", .color_attachments = colour});
+}
+
+void grade_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
+    const gpu::Held<gpu::RenderPassEncoder> pass =
+        picture_begin(encoder, renderer.targets.graded.view);
+    group_set(pass, 0, renderer.level->group);
+    group_set(pass, 1, renderer.targets.grade_group);
+    screen_draw(pass, renderer.pipelines[Pipeline::grade]);
+    gpu::pass_end(pass);
+}
+
+void present_pass(const Renderer& renderer, gpu::CommandEncoder encoder, gpu::TextureView target) {
+    const RenderTargets& targets = renderer.targets;
+    const gpu::Held<gpu::RenderPassEncoder> pass = picture_begin(encoder, target);
+    group_set(pass, 0,
+              renderer.frame.graded ? targets.present_graded_group : targets.present_scene_group);
+    screen_draw(pass, renderer.pipelines[Pipeline::present]);
+    gpu::pass_end(pass);
+}
+
+// The picture that the window shows next. Nothing when the window cannot take one now.
+gpu::Held<gpu::Texture> window_picture(const Renderer& renderer) {
+    using enum gpu::SurfaceGetCurrentTextureStatus;
+    gpu::SurfaceTexture next;
+    gpu::surface_get_current_texture(renderer.card.surface, next);
+    gpu::Held<gpu::Texture> texture = next.texture;
+    switch (next.status) {
+        case success_optimal:
+        case success_suboptimal:
+            return texture;
+        case outdated:
+        case lost:
+            gpu::surface_configure(renderer.card.surface, renderer.surface_settings);
+            return {};
+        case timeout:
+        case error:
+            return {};
+    }
+    return {};
+}
+
+void commands_submit(const RenderDevice& card, gpu::CommandEncoder encoder) {
+    const gpu::Held<gpu::CommandBuffer> commands = gpu::encoder_finish(encoder, {});
+    const gpu::CommandBuffer list[] = {commands};
+    gpu::queue_submit(card.queue, 1, list);
+}
+
+}  // namespace
+
+void render_passes_draw(Renderer& renderer) {
+    const RenderDevice& card = renderer.card;
+    gpu::Held<gpu::Texture> window;
+    gpu::Held<gpu::TextureView> window_view;
+    if (card.surface) {
+        window = window_picture(renderer);
+        if (!window) return;
+        window_view = gpu::texture_create_view(window, {});
+    }
+    const gpu::TextureView target = card.surface ? window_view : renderer.targets.offscreen->view;
+
+    const gpu::Held<gpu::CommandEncoder> encoder =
+        gpu::device_create_command_encoder(card.device, {});
+    scene_pass(renderer, encoder);
+    if (renderer.frame.graded) grade_pass(renderer, encoder);
+    present_pass(renderer, encoder, target);
+    commands_submit(card, encoder);
+    if (card.surface) gpu::surface_present(card.surface);
+    ++renderer.frames;
+}

@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include <utility>
+
+#include "app/play.h"
+
+namespace {
+
+// A run whose clock is in our hand.
+struct TestRun {
+    App app = app_new({}, {});
+    Instant now = app.last_frame;
+    uint32_t ticks = 0;
+
+    FrameOutput step(double seconds, FrameInput input = {.active = true}) {
+        now = instant_after(now, seconds);
+        FrameOutput out = frame_step(app, std::move(input), now);
+        ticks += app.game.view.profiler.ticks;
+        return out;
+    }
+    FrameOutput press(std::initializer_list<Key> keys) {
+        FrameInput input{.active = true};
+        for (const Key key : keys) input.actions[size_t(key)] = true;
+        FrameOutput out = step(0.001, std::move(input));
+        step(0.001);
+        return out;
+    }
+};
+
+}  // namespace
+
+TEST(FrameStep, TicksFollowTheTime) {
+    const std::tuple<float, double, int, uint32_t> cases[] = {
+        {1,     1.0 / 60,  60,  59  }, // a tick is a trace longer than a sixtieth
+        {1,     1.0 / 144, 144, 59  },
+        {1,     0.5,       1,   14  }, // a quarter of a second at most
+        {2,     0.1,       10,  119 },
+        {10000, 0.25,      1,   4000},
+    };
+    for (auto [speed, seconds, frames, ticks] : cases) {
+        TestRun run;
+        run.app.speed = speed;
+        for (int i = 0; i < frames; ++i) run.step(seconds);
+        EXPECT_EQ(run.ticks, ticks) << speed << " " << seconds;
+        EXPECT_LT(run.app.tick_accumulator, TICK);
+    }
+}
+
+TEST(FrameStep, AMenuStopsOnlyWhoPlaysAlone) {
+    const auto ticks_behind_menu = [](decltype(Net::role) role, size_t marines) {
+        TestRun run;
+        run.app.net.role = std::move(role);
+        run.app.game.players.resize(marines);
+        run.app.menu.open = true;
+        run.step(0.1);
+        return run.ticks;
+    };
+    EXPECT_EQ(ticks_behind_menu(Solo{}, 1), 0u);
+    EXPECT_EQ(ticks_behind_menu(NetHost{}, 1), 0u);
+    EXPECT_EQ(ticks_behind_menu(NetHost{}, 2), 5u);
+    EXPECT_EQ(ticks_behind_menu(NetClient{}, 1), 5u);
+    EXPECT_EQ(ticks_behind_menu(Between{}, 1), 5u);
+}
+
+TEST(FrameStep, TurnsOfFramesWithoutATickAreKept) {
+    TestRun run;
+    run.step(0.004, {.mouse_dx = 10, .wheel = 3, .active = true});
+    run.step(0.004, {.mouse_dx = 5, .wheel = 7, .active = true});
+    EXPECT_FLOAT_EQ(run.app.pending_turn, 15 * 0.0026f);
+    EXPECT_EQ(run.app.pending_wheel, 8);
+    run.step(0.02);
+    EXPECT_EQ(run.ticks, 1u);
+    EXPECT_EQ(run.app.pending_turn, 0);
+    EXPECT_EQ(run.app.pending_wheel, 0);
+}
+
+TEST(FrameStep, FullScreenSwitchesOnceAPress) {
+    TestRun run;
+    FrameInput f11{.active = true};
+    f11.actions[size_t(Key::f11)] = true;
+    EXPECT_TRUE(run.step(0.01, f11).toggle_fullscreen);
+    EXPECT_FALSE(run.step(0.01, f11).toggle_fullscreen);
+    run.step(0.01);
+    EXPECT_TRUE(run.press({Key::alt, Key::enter}).toggle_fullscreen);
+    EXPECT_FALSE(run.press({Key::enter}).toggle_fullscreen);
+}
+
+TEST(FrameStep, ZoomIsSavedWhenItChanges) {
+    TestRun run;
+    run.app.zoom = {.radar = 3, .map = 0};
+    EXPECT_EQ(run.press({Key::plus}).zoom, "4 0");
+    EXPECT_EQ(run.app.game.hud.text, "RADAR ZOOM 5/5");
+    EXPECT_FALSE(run.press({Key::plus}).zoom);
+    EXPECT_EQ(run.press({Key::tab, Key::plus}).zoom, "4 1");
+}
+
+TEST(FrameStep, TheFurthestSectorIsSavedOnce) {
+    struct Case {
+        uint32_t sector;
+        uint32_t cycle;
+        std::optional<Ending> ending;
+        std::optional<uint32_t> saved;
+    };
+    const Case cases[] = {
+        {2,  1, {},                   {}},
+        {4,  1, {},                   4 },
+        {1,  2, {},                   12},
+        {12, 1, {},                   {}},
+        {10, 2, Ending{.timer = -21}, 21},
+        {10, 2, Ending{.timer = 0},   22},
+    };
+    for (const Case& row : cases) {
+        TestRun run;
+        run.app.menu.progress = 3;
+        run.app.game.level.index = row.sector;
+        run.app.game.cycle = row.cycle;
+        run.app.game.ending = row.ending;
+        EXPECT_EQ(run.step(0.001).progress, row.saved) << row.sector;
+        EXPECT_FALSE(run.step(0.001).progress);
+    }
+    TestRun cheated;
+    cheated.app.game.level.index = 4;
+    cheated.app.game.cheat.used = true;
+    EXPECT_FALSE(cheated.step(0.001).progress);
+}
