@@ -1,5 +1,7 @@
 #include "enemies/enemies.h"
 
+#include "enemies/kinds.h"
+
 float machine_scale(const Machine& machine) {
     return machine.giant ? 1.8f : 1;
 }
