@@ -1,6 +1,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/main_check.h"
 #include "app/main_options.h"
 #include "app/main_window.h"
 #include "game/settings.h"
@@ -11,6 +12,7 @@ int main(int count, char** arguments) {
     crash_note_install();
     const std::vector<std::string_view> words(arguments + 1, arguments + count);
     const LaunchOptions options = options_read(words);
+    if (options.sim_secs) program_end(check_run(options));
     PICTURE_SCALE = options.cpu_scale;
     window_run(options);
     program_end(0);

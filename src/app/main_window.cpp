@@ -1,13 +1,12 @@
 #include "app/main_window.h"
 
-#include <algorithm>
-#include <array>
+#include <cstring>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "app/main_files.h"
 #include "audio/device.h"
+#include "base/embedded.h"
 #include "base/fatal.h"
 #include "game/settings.h"
 #include "gfx/gfx_frame.h"
@@ -18,50 +17,11 @@ namespace {
 
 constexpr int USUAL_REFRESH = 60;
 
-// A letter a pixel, enlarged for the window.
-constexpr int ICON_SIDE = 16;
-constexpr int ICON_SCALE = 3;
-constexpr std::string_view ICON =
-    "..kkkkkkkkkkkk.."
-    ".kddddddddddddk."
-    "kdllhddddddllhdk"
-    "kdlhhddrrddlhhdk"
-    "kdlhhdroordlhhdk"
-    "kddlhhoyyohhhddk"
-    "kddlhhoyyohhhddk"
-    "kdddlhroorhhdddk"
-    "kdddlhhrrhhhdddk"
-    "kddddlhhhhhddddk"
-    "kddddlhhhhhddddk"
-    "kdddddlhhhdddddk"
-    "kaddddlhhhddddak"
-    "kaaddddlhddddaak"
-    ".kaaddddddddaak."
-    "..kkkkkkkkkkkk..";
-constexpr std::pair<char, uint32_t> ICON_COLOURS[] = {
-    {'k', 0x08090C},
-    {'d', 0x22272D},
-    {'h', 0x4C5862},
-    {'l', 0xA4B0B6},
-    {'a', 0xB8862C},
-    {'r', 0x8E1E10},
-    {'o', 0xFF4A26},
-    {'y', 0xFFE6B4},
-};
-
 std::vector<uint32_t> icon_picture() {
-    std::vector<uint32_t> picture;
-    for (int y = 0; y < ICON_SIDE * ICON_SCALE; ++y) {
-        for (int x = 0; x < ICON_SIDE * ICON_SCALE; ++x) {
-            const char letter = ICON[size_t(y / ICON_SCALE * ICON_SIDE + x / ICON_SCALE)];
-            uint32_t pixel = 0;
-            for (auto [name, colour] : ICON_COLOURS) {
-                if (name == letter) pixel = 0xFF000000 | colour;
-            }
-            picture.push_back(pixel);
-        }
-    }
-    return picture;
+    const std::string_view bytes = embedded_file("textures", "icon.bin");
+    std::vector<uint32_t> pixels(bytes.size() / sizeof(uint32_t));
+    std::memcpy(pixels.data(), bytes.data(), pixels.size() * sizeof(uint32_t));
+    return pixels;
 }
 
 WindowHandle window_for(const Screen& screen, int monitor) {
