@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 // A texel of this value is left out where the picture is drawn.
@@ -49,3 +50,10 @@ struct TextureSet {
     std::vector<Texture> ceilings{};    // 7
     Texture vortex{};
 };
+
+// All of them for a sector's look: its own colours for the surfaces, the same ones for the rest.
+TextureSet textures_build_set(uint32_t look);
+
+// Pictures of 64 x 64 from a text with one a line: a name and the numbers r,g,b,r,g,b of its
+// texels. A line that is no whole picture adds none.
+std::vector<Texture> photo_list_parse(std::string_view text);
