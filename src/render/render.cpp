@@ -86,7 +86,6 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer) {
 void renderer_draw_frame(Renderer& renderer, Game& game) {
     if (renderer_lost_reason(renderer)) return;
     render_level_update(renderer, game);
-    const FrameLook look{.values = renderer.look_panel.look.light};
-    render_frame_prepare(renderer, game, look);
+    render_frame_prepare(renderer, game, frame_look_choose(renderer, game.level));
     render_passes_draw(renderer);
 }

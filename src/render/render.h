@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "game/drawing.h"
+#include "render/frame_look.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
 #include "render/render_level.h"
@@ -71,6 +72,9 @@ struct Renderer {
     Knobs knobs{};
     bool knobs_held = false;  // by the benchmark
     bool stamps_wanted = false;
+
+    std::array<std::optional<PaletteState>, 2> palettes{};  // of the light and the dark set
+    float darkness = 0;  // where the marine stands: 0 lit, 1 dark
 
     RenderFrame frame{};
     SunCaster sun{};

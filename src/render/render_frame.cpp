@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "render/palette.h"
 #include "render/render.h"
 #include "render/render_lights.h"
 
@@ -171,7 +172,8 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
                  float(targets.picture_width), float(targets.picture_height)};
     const Vec3 ahead = frame.view.forward;
     out.torch = {ahead.x, ahead.y, ahead.z, float(game.level.lamps.size())};
-    out.accent = {1, 0.27f, 0.14f, 1};
+    const Vec3 accent = palette_accent(look_sector(game.level));
+    out.accent = {accent.x, accent.y, accent.z, 1};
     out.warp = warp_of(game.ready_up);
     out.quality = {float(renderer.knobs.relief_steps),
                    renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, 0, 0};

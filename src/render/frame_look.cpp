@@ -1,0 +1,127 @@
+#include "render/frame_look.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "render/palette.h"
+#include "render/render.h"
+
+namespace {
+
+// From here on the settings are the same in the light and in the dark.
+constexpr size_t FIRST_SHARED = LOOK_PACE;
+
+bool is_on(const LookValues& values, size_t toggle) {
+    return values[toggle] > 0.5f;
+}
+
+// Effects that fade with their strength, so that they need not jump when only one set has them.
+bool fades(size_t toggle) {
+    constexpr LookIndex FADING[] = {LOOK_PALETTE, LOOK_ACCENT, LOOK_OUTLINE, LOOK_SMEAR,
+                                    LOOK_FLASH,   LOOK_FLOW,   LOOK_FOG,     LOOK_AIR,
+                                    LOOK_SHAFTS,  LOOK_DUST};
+    return std::ranges::count(FADING, toggle) > 0;
+}
+bool is_strength(size_t index) {
+    constexpr LookIndex STRENGTHS[] = {LOOK_PALETTE_AMOUNT, LOOK_ACCENT_GREY,  LOOK_OUTLINE_POWER,
+                                       LOOK_OUTLINE_EDGE,   LOOK_SMEAR_LENGTH, LOOK_FLASH_POWER,
+                                       LOOK_FLOW_POWER,     LOOK_FOG_POWER,    LOOK_AIR_POWER,
+                                       LOOK_SHAFT_POWER,    LOOK_DUST_POWER};
+    return std::ranges::count(STRENGTHS, index) > 0;
+}
+
+float blend_number(const LookValues& light, const LookValues& dark, float share,
+                   const LookSetting& setting) {
+    const float l = light[setting.index];
+    const float d = dark[setting.index];
+    const bool on_light = is_on(light, setting.switch_above);
+    const bool alone = setting.switch_above == setting.index;
+    if (alone || on_light == is_on(dark, setting.switch_above)) return mix(l, d, share);
+    if (is_strength(setting.index)) return on_light ? l * (1 - share) : d * share;
+    return on_light ? l : d;
+}
+
+float blend_switch(float light, float dark, float share, const LookSetting& setting) {
+    if (share >= 1) return dark;
+    if (fades(setting.index)) return std::max(light, dark);
+    return share < 0.5f ? light : dark;
+}
+
+// The rows of the panel stand below four of its own.
+bool panel_shows_set(const LookPanel& panel) {
+    constexpr size_t HEAD_ROWS = 4;
+    return panel.open && panel.row >= HEAD_ROWS + LOOK_PALETTE &&
+           panel.row < HEAD_ROWS + FIRST_SHARED;
+}
+
+float dark_share_of(const Renderer& renderer) {
+    const LookPanel& panel = renderer.look_panel;
+    if (panel_shows_set(panel)) return panel.edited;
+    const LookValues& light = panel.look.light;
+    return is_on(light, LOOK_GLOOM) ? renderer.darkness * light[LOOK_GLOOM_POWER] / 100 : 0;
+}
+
+// Set 0 is the light one.
+void palette_update(Renderer& renderer, size_t set, const LookValues& values, uint32_t sector) {
+    if (!is_on(values, LOOK_PALETTE)) return;
+    const PaletteState state{palette_theme(sector), values[LOOK_PALETTE_COLORS],
+                             values[LOOK_PALETTE_SHIFT] / 100};
+    std::optional<PaletteState>& last = renderer.palettes[set];
+    if (last == state) return;
+    last = state;
+    const SectorPalette palette =
+        palette_build(sector, truncate_to<size_t>(state.colours), state.shift);
+    const std::vector<uint32_t> cube = palette_lookup_build(palette);
+    std::vector<Vec4> colours;
+    for (const Vec3& colour : palette.colours) colours.push_back({colour.x, colour.y, colour.z, 1});
+    const RenderResources& fixed = renderer.resources;
+    gpu::queue_write_texture(renderer.card.queue,
+                             {.texture = (set == 0 ? fixed.lookup : fixed.lookup_dark).texture},
+                             cube.data(), cube.size() * sizeof(uint32_t),
+                             {.bytes_per_row = LOOKUP_SIDE * 4, .rows_per_image = LOOKUP_SIDE},
+                             {LOOKUP_SIDE, LOOKUP_SIDE, LOOKUP_SIDE});
+    gpu::queue_write_buffer(renderer.card.queue, fixed.palette,
+                            set * PALETTE_LIMIT / 2 * sizeof(Vec4), colours.data(),
+                            colours.size() * sizeof(Vec4));
+}
+
+}  // namespace
+
+LookValues look_blend(const LookValues& light, const LookValues& dark, float share) {
+    LookValues out = light;
+    if (share <= 0) return out;
+    for (const LookSetting& setting : LOOK_SETTINGS) {
+        const LookIndex above = setting.switch_above;
+        if (above == LOOK_GLOOM || above == LOOK_ROWS || setting.index >= FIRST_SHARED) continue;
+        out[setting.index] =
+            setting.kind == LookKind::number
+                ? blend_number(light, dark, share, setting)
+                : blend_switch(light[setting.index], dark[setting.index], share, setting);
+    }
+    return out;
+}
+
+FrameLook frame_look_choose(Renderer& renderer, const Level& level) {
+    LookPanel& panel = renderer.look_panel;
+    LookValues light = panel.look.light;
+    LookValues dark = panel.look.dark;
+    panel.dark_share = dark_share_of(renderer);
+    if (panel.open && panel.compare) {
+        light = look_bare_values();
+        look_set_value(light, LOOK_ROWS, panel.look.light[LOOK_ROWS]);
+        dark = light;
+        panel.dark_share = 0;
+    }
+    const uint32_t sector = look_sector(level);
+    palette_update(renderer, 0, light, sector);
+    if (panel.dark_share > 0) palette_update(renderer, 1, dark, sector);
+    const auto amount = [](const LookValues& values) {
+        return is_on(values, LOOK_PALETTE) ? values[LOOK_PALETTE_AMOUNT] / 100 : 0;
+    };
+    return {
+        .values = look_blend(light, dark, panel.dark_share),
+        .palette = {amount(light), light[LOOK_PALETTE_DITHER] / 100, amount(dark),
+                    dark[LOOK_PALETTE_DITHER] / 100},
+        .dark_share = panel.dark_share
+    };
+}
