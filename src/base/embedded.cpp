@@ -9,6 +9,8 @@ extern const EmbeddedFile content_levels[];
 extern const size_t content_levels_count;
 extern const EmbeddedFile content_rigs[];
 extern const size_t content_rigs_count;
+extern const EmbeddedFile content_models[];
+extern const size_t content_models_count;
 extern const EmbeddedFile content_textures[];
 extern const size_t content_textures_count;
 extern const EmbeddedFile content_shader[];
@@ -18,6 +20,7 @@ extern const size_t content_shader_count;
 std::span<const EmbeddedFile> embedded_files(std::string_view family) {
     if (family == "levels") return {content_levels, content_levels_count};
     if (family == "rigs") return {content_rigs, content_rigs_count};
+    if (family == "models") return {content_models, content_models_count};
     if (family == "textures") return {content_textures, content_textures_count};
     if (family == "shader") return {content_shader, content_shader_count};
     return {};

@@ -47,6 +47,10 @@ size_t blank_length(std::string_view text) {
 size_t word_length(std::string_view text) {
     size_t at = 0;
     while (at < text.size()) {
+        if (text[at] > ' ' && text[at] < 0x7f) {  // nearly all there is
+            ++at;
+            continue;
+        }
         const Character next = character_at(text.substr(at));
         if (is_blank(next.code)) break;
         at += next.length;

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "base/vectors.h"
@@ -21,6 +22,9 @@ struct Model {
     float radius = 0;              // about the origin
     float height = 0;
 };
+
+// Never fails: lines that it does not understand are passed over.
+Model model_read(std::string_view text);
 
 // All 56 text models, read once in a process: marines by colour, ten groups of four frames, seven
 // props, five weapons.

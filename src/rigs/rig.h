@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <expected>
 #include <optional>
 #include <span>
 #include <string>
@@ -107,18 +108,6 @@ struct Rig {
     float height = 0;
 };
 
-struct NamedRig {
-    std::string_view name{};
-    Rig rig{};
-};
-
-// Every rig of the game, read once in a process: the catalogue in the order of its names, then the
-// giants of the bosses. Never changes, so each `Game` looks at the same ones.
-std::span<const NamedRig> rigs_shared();
-
-// The rig of that name, or null.
-const Rig* rig_find_loaded(std::span<const NamedRig> rigs, std::string_view name);
-
 // A clip at a moment, mixed into what the layers before it gave.
 struct ClipLayer {
     size_t clip = 0;
@@ -178,3 +167,56 @@ struct Inst {
     std::array<uint32_t, 2> pad{};
 };
 static_assert(sizeof(Inst) == 112);
+
+struct NamedRig {
+    std::string_view name{};
+    Rig rig{};
+};
+
+// The rig that a text describes, or what is wrong with it: "line 12: part head: part needs ..."
+std::expected<Rig, std::string> rig_read(std::string_view text);
+
+// The part of that name.
+std::optional<size_t> rig_part(const Rig& rig, std::string_view name);
+
+// The text of a rig as the forge made it, empty when there is none of that name.
+std::string_view rig_text_by_name(std::string_view name);
+
+// Reads a rig anew: by the name of its text; "..._giant", 1.8 times as large; "coil" and "serpent",
+// joined from their links, with a rank behind the name if they have one. None without a text. Ask
+// `rigs_shared` instead wherever that serves.
+std::optional<Rig> rig_load(std::string_view name);
+
+// Every rig of the game, read once in a process: all that have a text, by name, then the giants of
+// the bosses. Never changes, so each `Game` looks at the same ones.
+std::span<const NamedRig> rigs_shared();
+
+// The rig of that name, or null.
+const Rig* rig_find_loaded(std::span<const NamedRig> rigs, std::string_view name);
+
+// Where a pose puts each part. Bends turn the body part and the head part after the clips.
+std::vector<PartMatrix> rig_pose_evaluate(const Rig& rig, std::span<const ClipLayer> layers,
+                                          const PartBends& bends);
+
+// Its two steps. With a mask, only parts whose byte is not 0 follow the layers.
+void rig_blend_layers(const Rig& rig, std::span<LocalTransform> locals,
+                      std::span<const ClipLayer> layers, std::span<const uint8_t> mask = {});
+std::vector<PartMatrix> rig_part_matrices(const Rig& rig, std::span<const LocalTransform> locals,
+                                          const PartBends& bends);
+
+// The centres of some parts in a pose.
+std::vector<Vec3> rig_part_points(const Rig& rig, std::span<const ClipLayer> layers,
+                                  const PartBends& bends, std::span<const size_t> parts);
+
+// The joint of a part in a pose.
+Vec3 rig_part_model_point(const Rig& rig, std::span<const ClipLayer> layers, const PartBends& bends,
+                          size_t part);
+
+// The rig's skin in a pose: a place for each vertex, a normal for each corner.
+void rig_skin_vertices(const Rig& rig, std::span<const ClipLayer> layers, const PartBends& bends,
+                       std::vector<Vec3>& positions, std::vector<Vec3>& normals);
+
+Bone bone_of(const PartMatrix& matrix);
+
+// Draws all that hangs on the bone as this one point.
+Bone bone_collapse_at_point(const Bone& bone, Vec3 point);
