@@ -1,0 +1,94 @@
+#include "levels/levels_kits.h"
+
+#include <algorithm>
+#include <limits>
+#include <map>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+
+namespace {
+
+constexpr float CELL = 64;
+constexpr float SQUARE = 10;
+constexpr float POST_RADIUS = 7.1f;  // covers the corners of a square
+
+using Columns = std::map<std::pair<int32_t, int32_t>, KitColumn>;  // in the order of their squares
+
+void column_raise(Columns& columns, Vec3 p) {
+    const int32_t x = floor_to<int32_t>(p.x / SQUARE), z = floor_to<int32_t>(p.z / SQUARE);
+    const KitColumn fresh{(float(x) + 0.5f) * SQUARE, (float(z) + 0.5f) * SQUARE, p.y, p.y};
+    KitColumn& column = columns.try_emplace({x, z}, fresh).first->second;
+    column.low = std::min(column.low, p.y);
+    column.high = std::max(column.high, p.y);
+}
+
+// Points all over a face, about 4 units apart.
+void face_sample(Columns& columns, Vec3 a, Vec3 b, Vec3 c) {
+    const float longest = std::max({length(a - b), length(a - c), length(b - c)});
+    const int steps = std::clamp(ceil_to<int>(longest * 0.25f), 1, 60);
+    for (int k = 0; k <= steps; ++k) {
+        for (int m = 0; m <= steps - k; ++m) {
+            const Vec3 along = (b - a) * float(k), aside = (c - a) * float(m);
+            const float share = 1 / float(steps);
+            column_raise(columns, a + along * share + aside * share);
+        }
+    }
+}
+
+void kit_stand(Level& level, const Kit& kit, const std::vector<KitColumn>& columns) {
+    // One walks under the eye of a post, whatever hangs there.
+    const float limit = kit.name == "kit_eye" ? 178 : std::numeric_limits<float>::max();
+    const float c = cosine(kit.yaw), s = sine(kit.yaw);
+    for (const KitColumn& column : columns) {
+        if (column.low >= limit) continue;
+        level.obstacles.push_back({
+            .x = kit.x + (c * column.x - s * column.z) * kit.scale,
+            .z = kit.z + (s * column.x + c * column.z) * kit.scale,
+            .radius = POST_RADIUS * kit.scale,
+            .bottom = kit.y + column.low * kit.scale,
+            .top = kit.y + std::min(column.high, limit) * kit.scale,
+        });
+    }
+}
+
+void cells_list(Level& level) {
+    level.obstacle_cells.assign(level.width * level.height, {});
+    for (size_t n = 0; n < level.obstacles.size(); ++n) {
+        const KitObstacle& post = level.obstacles[n];
+        auto first = [&](float middle) {
+            return std::max(floor_to<int>((middle - post.radius) / CELL), 0);
+        };
+        auto last = [&](float middle, size_t count) {
+            return std::min(floor_to<int>((middle + post.radius) / CELL), int(count) - 1);
+        };
+        for (int z = first(post.z); z <= last(post.z, level.height); ++z)
+            for (int x = first(post.x); x <= last(post.x, level.width); ++x)
+                level.obstacle_cells[size_t(z) * level.width + size_t(x)].push_back(uint32_t(n));
+    }
+}
+
+}  // namespace
+
+std::vector<KitColumn> kit_columns(const Rig& rig) {
+    Columns columns;
+    for (const RigFace& face : rig.faces) {
+        const auto [a, b, c] = face.vertex;
+        face_sample(columns, rig.positions[a], rig.positions[b], rig.positions[c]);
+    }
+    std::vector<KitColumn> list;
+    for (const auto& [square, column] : columns) list.push_back(column);
+    return list;
+}
+
+void level_derive_lists(Level& level) {
+    std::map<std::string_view, std::vector<KitColumn>> known;
+    level.obstacles.clear();
+    for (const Kit& kit : level.kits) {
+        const auto [entry, is_new] = known.try_emplace(kit.name);
+        const Rig* const rig = is_new ? rig_find_loaded(rigs_shared(), kit.name) : nullptr;
+        if (rig) entry->second = kit_columns(*rig);
+        kit_stand(level, kit, entry->second);
+    }
+    cells_list(level);
+}

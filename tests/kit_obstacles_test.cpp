@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include "levels/levels_kits.h"
+#include "levels/levels_wardens.h"
+
+TEST(Kits, StandAsPostsInTheirCells) {
+    Level level;
+    level.width = level.height = 3;
+    level.kits.push_back({.name = "kit_column", .x = 64, .z = 96, .yaw = 1, .scale = 1});
+    level.kits.push_back({.name = "kit_of_nobody", .x = 64, .z = 96});
+    level_derive_lists(level);
+    ASSERT_FALSE(level.obstacles.empty());
+    for (const KitObstacle& post : level.obstacles) {
+        EXPECT_LT(std::hypot(post.x - 64, post.z - 96), 40);
+        EXPECT_LE(post.bottom, post.top);
+    }
+    // It stands on the border between the first and the second cell of the middle row.
+    const std::pair<size_t, bool> cells[] = {
+        {0, false},
+        {3, true },
+        {4, true },
+        {5, false}
+    };
+    for (const auto& [cell, touched] : cells)
+        EXPECT_EQ(!level.obstacle_cells[cell].empty(), touched) << cell;
+}
+
+TEST(Kits, ASlopeCoversTheGroundBelowIt) {
+    const auto rig = rig_read("part a - 0 0 0\nv 0 0 0\nv 0 0 9\nv 30 30 0\nf 0 1 2 FF8000");
+    ASSERT_TRUE(rig);
+    const std::vector<KitColumn> columns = kit_columns(*rig);
+    ASSERT_EQ(columns.size(), 4);  // the tip begins a square of its own
+    EXPECT_EQ(columns[1].x, 15);
+    EXPECT_GE(columns[1].low, 10);
+    EXPECT_LT(columns[1].high, 20);
+}
+
+TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
+    Level level;
+    level.things = {
+        {96,  96,   SpawnKind::health},
+        {608, 1440, SpawnKind::grey  },
+        {96,  32,   SpawnKind::brute }
+    };
+    level.titans.push_back({.x = 4512, .z = 736});
+    level.doors.resize(2);
+    level.doors[1].cells = {
+        {21, 47}
+    };
+    level.lamps = {
+        {.x = 600,      .z = 1400, .dark = true},
+        {.x = 90, .z = 32, .dark = true},
+        {}
+    };
+    const DoorGuards good[] = {
+        {0, {{9.5f, 22.5f}, {70.5f, 11.5f}}},
+        {1, {{1.5f, 0.5f}}                 }
+    };
+    ASSERT_TRUE(level_link_wardens(level, good));
+    EXPECT_EQ(level.doors[0].wardens, (std::vector<uint8_t>{1, 232}));
+    EXPECT_EQ(level.doors[1].wardens, std::vector<uint8_t>{2});
+    EXPECT_EQ(level.lamps[0].warden_door, 0);
+    EXPECT_EQ(level.lamps[1].warden_door, 1);
+    EXPECT_EQ(level.lamps[2].warden_door, 255);
+
+    const DoorGuards bad[] = {
+        {1, {{1.5f, 1.5f}}}
+    };
+    EXPECT_EQ(level_link_wardens(level, bad).error(),
+              "no machine at 1.5,1.5 to guard the door at (21, 47)");
+    EXPECT_EQ(level_link_wardens(level, {}).error(), "a dark lamp in a level without wardens");
+}
