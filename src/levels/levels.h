@@ -424,6 +424,13 @@ struct MeteorField {
     bool opening_done = false;
 };
 
+// What a cell belongs to: positions in the lists + 1, 0 for none. The first one of each list.
+struct CellLinks {
+    uint16_t lift = 0;
+    uint16_t door = 0;
+    uint16_t rubble = 0;  // a cell set
+};
+
 // Where a generated sector came from.
 struct LevelSeed {
     uint64_t seed = 0;
@@ -439,6 +446,7 @@ struct Level {
     std::vector<float> floor{};
     std::vector<float> ceil{};
     std::vector<uint8_t> liquid{};  // 1 = liquid
+    std::vector<CellLinks> links{};  // by level_link_cells; may be empty
 
     std::vector<Thing> things{};
     std::vector<Door> doors{};

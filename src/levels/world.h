@@ -1,0 +1,168 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/vectors.h"
+#include "levels/levels.h"
+
+// What rays, bodies and cameras meet in a sector. All of it only reads the Level, so any number of
+// threads may ask at once. Heights are world units; a body's height is that of its feet.
+
+// --- Cells
+
+inline Cell world_cell_at(float x, float z) {
+    return {floor_to<int>(x / CELL_SIZE), floor_to<int>(z / CELL_SIZE)};
+}
+
+// In the grid.
+inline bool world_has_cell(const Level& level, Cell cell) {
+    return size_t(cell.x) < level.width && size_t(cell.z) < level.height;
+}
+
+// The cell's entry in the grids, for a cell that the level has.
+inline size_t world_index(const Level& level, Cell cell) {
+    return size_t(cell.z) * level.width + size_t(cell.x);
+}
+
+constexpr Vec2 cell_centre(Cell cell) {
+    return {(float(cell.x) + 0.5f) * CELL_SIZE, (float(cell.z) + 0.5f) * CELL_SIZE};
+}
+
+// The level has the cell and it is no wall. Doors count as open, shut or not.
+bool world_cell_is_open(const Level& level, Cell cell);
+
+const MovingFloor* world_lift_at(const Level& level, Cell cell);
+const Door* world_door_at(const Level& level, Cell cell);
+
+// Height of the floor, lifts included; 0 outside of the grid.
+float world_floor_at(const Level& level, Cell cell);
+float level_floor_at(const Level& level, float x, float z);
+
+// 160 outside of the grid.
+float world_ceiling_at(const Level& level, Cell cell);
+
+// The ceiling as seen from outside, with the thickness of the roof.
+float world_cell_ceiling_top(const Level& level, Cell cell);
+
+// The style that walls and trims of the cell take: a pool takes that of the dry ground beside it.
+uint8_t level_wall_style(const Level& level, Cell cell);
+
+// Notes for each cell which lift, door and rubble it belongs to. Without it the queries search the
+// lists. To be called again whenever a list of these has been changed.
+void level_link_cells(Level& level);
+
+// --- Doors
+
+// Where a door stands: its run from start to end, and the line across which it shuts.
+struct DoorSpan {
+    float start = 0;
+    float end = 0;
+    float centre = 0;
+};
+DoorSpan door_span(const Door& door);
+Vec2 door_centre(const Door& door);
+
+// --- Points and lines
+
+// Walls, and doors as far as they are shut.
+bool world_point_blocked(const Level& level, float x, float z);
+
+// The round bodies of machinery.
+bool world_round_obstacle_at(const Level& level, Vec3 point);
+
+// Rubble blocks up to 150 above the floor, until it is blown away.
+bool world_rubble_blocks(const Level& level, Vec3 point);
+
+// Can somebody at `a` see `b`? Doors let sight through, but for a secret one that nobody has found.
+bool world_line_of_sight(const Level& level, Vec3 a, Vec3 b);
+
+// Can a shot pass? Shut doors and rubble stop it; machinery does not.
+bool world_line_clear(const Level& level, Vec3 a, Vec3 b);
+bool world_line_clear_of_props(const Level& level, Vec3 a, Vec3 b);
+
+struct RayHit {
+    float distance = 0;
+    Vec3 normal{};
+};
+
+// What a ray meets first, in steps of 4 units. `direction` has length 1. Without a hit the distance
+// is `max_distance`.
+RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float max_distance);
+
+// --- Bodies
+
+constexpr float STEP_HEIGHT = 24;   // what a body climbs without a jump
+constexpr float BODY_HEIGHT = 50;   // the room that it needs
+constexpr float DOOR_OPEN = 0.85f;  // a door opened further lets bodies through
+
+// Does a round body stand free at (x, z), its feet at `y`? `through_doors` is for marines who walk
+// through shut doors.
+bool world_circle_fits(const Level& level, float x, float z, float radius, float y,
+                       bool through_doors);
+
+struct Liquid {
+    LiquidKind kind = LiquidKind::none;
+    float surface = 0;
+};
+Liquid world_liquid_at(const Level& level, float x, float z);
+
+// Height of the acid in a pool, as far as it has drained.
+float pool_surface(const Pool& pool);
+
+// How far a foot at height `y` moves up or down to stand on the floor; 0 where it must not follow.
+float world_foot_floor_offset(const Level& level, float y, float x, float z);
+
+// --- Cameras
+
+// The point nearest to the wanted one from which a camera can follow the body.
+Vec3 world_follow_camera(const Level& level, Vec3 body, Vec3 wanted);
+
+// Draws the wanted point toward the eye until nothing stands between them.
+Vec3 world_camera_clip(const Level& level, Vec3 eye, Vec3 wanted);
+
+// --- Sandstorm
+
+struct StormExposure {
+    float exposure = 0;  // 0 sheltered .. 1
+    float band = 0;      // 0..1, fades out far behind the front
+};
+StormExposure storm_exposure_at(const Storm& storm, float x, float z);
+
+// Nothing under a roof or without a storm.
+StormExposure world_storm_exposure_at(const Level& level, float x, float z);
+
+// --- Loads that hang, slabs that lean. `time` is the game's clock: loads sway.
+
+// The cable of one support.
+struct HoistCable {
+    Vec3 top{};
+    Vec3 end{};  // on the load
+};
+HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time);
+
+// The prop under one support.
+struct LoadStrut {
+    Vec3 foot{};
+    Vec3 middle{};
+    Vec3 top{};
+};
+LoadStrut load_strut_points(const DropLoad& load, size_t support, float time);
+
+// Where a shot breaks a support.
+struct SupportPoint {
+    uint64_t support = 0;
+    Vec3 point{};
+};
+std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float time);
+
+// The strut that holds up a slab, and the slab's free end.
+constexpr uint64_t SPAN_STRUT_ID = 0x40000000;  // set in the id, the rest of it is the prop
+struct SpanStrut {
+    uint64_t id = 0;
+    Vec3 strut{};
+    Vec3 free_end{};
+};
+std::vector<SpanStrut> level_span_points(const Level& level);

@@ -1,0 +1,158 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/trig.h"
+#include "levels/world.h"
+
+namespace {
+
+constexpr float LOAD_HEIGHT = 62;
+
+// Height of the load's underside.
+float hang_height(const DropLoad& load) {
+    const float slack = load.supports >= 1 ? 30 : 0;
+    const float top = load.y - 157 - 9 - slack;
+    switch (load.state) {
+        case LoadState::still:
+            return top - LOAD_HEIGHT;
+        case LoadState::shaking:
+            return top - (5 + 3 * sine(40 * load.timer)) - LOAD_HEIGHT;
+        case LoadState::falling:
+            return std::max(top - 750 * load.timer * load.timer - LOAD_HEIGHT, load.floor);
+        case LoadState::down:
+            return load.floor;
+    }
+    return load.floor;
+}
+
+// Distances along the load and across it.
+struct LoadOffset {
+    float along = 0;
+    float across = 0;
+};
+
+LoadOffset support_offset(const DropLoad& load, size_t support) {
+    if (load.supports == 2) return {support == 0 ? -48.8f : 48.8f, 0};
+    if (support == 0) return {-48.8f, -15.4f};
+    if (support == 1) return {48.8f, -15.4f};
+    return {0, 19.6f};
+}
+
+Vec2 load_point(const DropLoad& load, LoadOffset at) {
+    return {load.x + at.along * load.dir_x + at.across * load.dir_z,
+            load.z + at.along * load.dir_z - at.across * load.dir_x};
+}
+
+// A load that has lost supports tilts toward them and swings: rise per unit along and across.
+LoadOffset load_tilt(const DropLoad& load, float time) {
+    constexpr LoadOffset LOST[] = {
+        {-0.8f, -0.55f},
+        {0.8f,  -0.55f},
+        {0,     0.7f  }
+    };
+    if (load.state == LoadState::down || load.kind == LoadKind::chained) return {};
+    LoadOffset sum;
+    float lost = 0;
+    for (size_t i = 0; i < load.supports; ++i) {
+        if (!(load.broken >> i & 1)) continue;
+        const LoadOffset& tilt = LOST[std::min<size_t>(i, 2)];
+        sum.along += tilt.along;
+        if (load.supports != 2) sum.across += tilt.across;
+        lost += 1;
+    }
+    const float swing = 0.05f * lost * sine(2.3f * time);
+    return {sine(swing - 0.32f * sum.along), sine(0.6f * swing - 0.4f * sum.across)};
+}
+
+// How far a slab stands up, in radians. It falls ever faster and bounces once.
+float slab_angle(float seconds) {
+    constexpr float RAISED = 1.5357964f;
+    constexpr float FALL = 1.05f;
+    if (seconds < 0) return RAISED;
+    if (seconds < FALL) return (1 - seconds / FALL * (seconds / FALL)) * RAISED;
+    const float bounce = std::min((seconds - FALL) / 0.45f, 1.0f);
+    return (1 - bounce) * sine(bounce * PI) * 0.07f;
+}
+
+int sign_of(int value) {
+    return (value > 0) - (value < 0);
+}
+
+Vec3 slab_free_end(const CellSet& slab) {
+    if (slab.cells.size() < 2) return {};
+    const float dx = float(sign_of(slab.cells[1].x - slab.cells[0].x));
+    const float dz = float(sign_of(slab.cells[1].z - slab.cells[0].z));
+    const Vec2 hinge = cell_centre(slab.cells[0]) - Vec2{dx, dz} * (CELL_SIZE / 2);
+    const float length = CELL_SIZE * float(slab.cells.size()) + 4;
+    const float angle = slab_angle(slab.state);
+    const float reach = cosine(angle) * length;
+    return {hinge.x + dx * reach, slab.height + sine(angle) * length, hinge.z + dz * reach};
+}
+
+}  // namespace
+
+HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
+    const LoadOffset at = support_offset(load, support);
+    const LoadOffset tilt = load_tilt(load, time);
+    const Vec2 top = load_point(load, {1.2f * at.along, 1.6f * at.across});
+    const Vec2 end = load_point(load, at);
+    const float rise = tilt.along * at.along + tilt.across * at.across;
+    return {
+        {top.x, load.y - 22,                            top.z},
+        {end.x, hang_height(load) + LOAD_HEIGHT + rise, end.z}
+    };
+}
+
+LoadStrut load_strut_points(const DropLoad& load, size_t support, float time) {
+    const Vec3 end = crane_hoist_pose(load, support, time).end;
+    const float bottom = hang_height(load);
+    const float splay = (support == 0 ? -0.14f : 0.14f) * std::max(bottom - load.floor, 1.0f);
+    const Vec3 top{end.x, bottom, end.z};
+    const Vec3 foot{end.x + splay * load.dir_x, load.floor, end.z + splay * load.dir_z};
+    return {foot, (foot + top) * 0.5f, top};
+}
+
+std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float time) {
+    if (load.state != LoadState::still) return {};
+    if (load.supports == 0)  // the hook of a crane
+        return {
+            {0, {load.x + 21 * load.dir_x, load.y - 149, load.z + 21 * load.dir_z}}
+        };
+    std::vector<SupportPoint> points;
+    for (size_t i = 0; i < load.supports; ++i) {
+        if (load.broken >> i & 1) continue;
+        switch (load.kind) {
+            case LoadKind::hoist: {
+                const HoistCable cable = crane_hoist_pose(load, i, time);
+                points.push_back({i, (cable.top + cable.end) * 0.5f});
+                break;
+            }
+            case LoadKind::propped:
+                points.push_back({i, load_strut_points(load, i, time).middle});
+                break;
+            case LoadKind::chained:
+                points.push_back({
+                    i, load.anchor + Vec3{0, 12, 0}
+                });
+                break;
+        }
+    }
+    return points;
+}
+
+std::vector<SpanStrut> level_span_points(const Level& level) {
+    std::vector<SpanStrut> struts;
+    for (const PropLink& link : level.bridge_switches) {
+        if (link.prop >= level.props.size() || link.number == 0) continue;
+        if (link.number > level.cell_sets.size()) continue;
+        const Prop& prop = level.props[link.prop];
+        const CellSet& slab = level.cell_sets[link.number - 1];
+        if (prop.kind != PropKind::strut || slab.kind != CellSetKind::slab) continue;
+        const float height = level_floor_at(level, prop.x, prop.z) + 34 * prop.scale;
+        struts.push_back({
+            SPAN_STRUT_ID | link.prop, {prop.x, height, prop.z},
+               slab_free_end(slab)
+        });
+    }
+    return struts;
+}
