@@ -10,3 +10,108 @@ float machine_eye_height(const Machine& machine) {
     const float share = machine.crouched ? 0.38f : 0.55f;
     return share * MACHINE_STATS[size_t(machine.kind)].height * machine_scale(machine);
 }
+
+std::span<const MachineAttack> machine_attack_list(MachineKind, uint8_t) {
+    return {};
+}
+
+const MachineAttack& machine_current_attack(const Machine&) {
+    static const MachineAttack NONE{};
+    return NONE;
+}
+
+void machine_choose_attack(Machine&, uint8_t) {}
+
+bool machine_can_be_hit(const Machine&) {
+    return {};
+}
+
+std::string_view machine_rig_name(const Machine&) {
+    return {};
+}
+
+std::string machine_display_name(const Machine&) {
+    return {};
+}
+
+MachineStepEvent machine_step(Game&, Machine&, Vec3, bool) {
+    return {};
+}
+
+void machine_enter_state(Machine&, MachineState, float) {}
+
+void machine_turn_step(Game&, Machine&) {}
+
+ClipChoice machine_pick_clip(const Machine&) {
+    return {};
+}
+
+Few<ActionRequest, 3> machine_action_requests(const Machine&) {
+    return {};
+}
+
+float attack_aim_yaw(const Machine&, const MachineSense&, const MachineAttack&) {
+    return {};
+}
+
+void machine_face_target(Machine&, const MachineSense&, float) {}
+
+void machine_aim_beam(Machine&, const MachineSense&, float) {}
+
+void machine_pitch_toward(Machine&, const MachineSense&, float) {}
+
+float attack_aim_tolerance(MachineKind, const MachineAttack&) {
+    return {};
+}
+
+std::optional<uint8_t> machine_pick_ready_attack(const Machine&, const MachineSense&) {
+    return {};
+}
+
+bool attack_usable(const Machine&, uint8_t) {
+    return {};
+}
+
+bool attack_is_shot(std::optional<uint8_t>, uint8_t, MachineKind) {
+    return {};
+}
+
+bool gun_zones_broken(MachineKind, uint8_t) {
+    return {};
+}
+
+bool attack_hold_for_aim(Machine&, float) {
+    return {};
+}
+
+void attack_give_up(Machine&) {}
+
+void attack_finish(Game&, Machine&) {}
+
+void recover_finish(Machine&, bool, MachineStepEvent&) {}
+
+void aim_begin(Game&, Machine&) {}
+
+void lash_attack_step(Game&, Machine&, const MachineSense&, MachineStepEvent&) {}
+
+void lasher_hold_step(Machine&, bool) {}
+
+void lash_reel_in(Machine&) {}
+
+float cannon_fire_window(const Machine&) {
+    return {};
+}
+
+float cannon_lead_yaw(const Machine&) {
+    return {};
+}
+
+float attack_speed_factor(const Machine&) {
+    return {};
+}
+
+void machine_keep_spacing(Game&, Machine&, const MachineSense&) {}
+
+float spring_turn(float&, float, float, float, float, float) {
+    return {};
+}

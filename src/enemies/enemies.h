@@ -1,11 +1,143 @@
 #pragma once
 
-#include "game/machine.h"
+#include <array>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
 
-// What follows from a machine's kind and shape.
+#include "base/few.h"
+#include "enemies/kinds.h"
+#include "game/game.h"
+#include "rigs/anim.h"
+
+// How a machine behaves: its states, its attacks, its clips.
+
+enum class AttackKind : uint8_t {
+    melee,
+    shot,
+    volley,
+    brood,
+    sweep,
+    spear,
+    beam,
+    throw_,
+    lob,
+    slam,
+    mend,
+    pods,
+    strikes,
+    rail,
+    cannon,
+    arc,
+    lash
+};
+
+// One attack of a kind of machine. Times are seconds, distances ground distances to the target.
+struct MachineAttack {
+    std::string_view windup_clip{};
+    std::string_view attack_clip{};
+    std::string_view recover_clip{};
+    Few<float, 17> event_times{};  // when it takes effect, 0..1 of the attack
+    AttackKind kind = AttackKind::melee;
+    uint8_t count = 0;       // shots an event; of strikes the projectile type
+    uint8_t projectile = 0;  // ProjectileType; of strikes 1 for a line, 0 for a ring
+    float value = 0;         // damage; of shots and pods the angle between them; length of a rope
+    float reach = 0;
+    float lunge_speed = 0;
+    float min_range = 0;
+    float max_range = 0;  // exclusive
+    float windup_time = 0;
+    float attack_time = 0;
+    float lead = 0;  // how fully it aims ahead of a moving target
+    float cooldown = 0;
+    float cooldown_jitter = 0;
+    float reload_time = 0;
+    float slot_cooldown = 0;  // before the same attack may come again
+    uint8_t reload_mark = 0;  // attacks before a reload, 0 none
+    bool same_level = false;  // only at a target on the machine's level
+    bool gun_part = false;    // needs the gun
+    bool shared_clip = false;
+    bool needs_aim = false;
+};
+
+std::span<const MachineAttack> machine_attack_list(MachineKind kind, uint8_t form);
+const MachineAttack& machine_current_attack(const Machine& machine);
+
+// Starts the wind-up of that attack. An index past the end means the last one.
+void machine_choose_attack(Machine& machine, uint8_t index);
+
+// What a machine knows of its target in this tick.
+struct MachineSense {
+    Vec3 target{};  // its feet
+    Vec2 offset{};
+    float ground_distance = 0;
+    float eye_distance = 0;
+    bool sees = false;
+    bool same_level = false;
+};
 
 // Giants are larger than their kind by this.
 float machine_scale(const Machine& machine);
 
 // Height above its feet at which it sees and is aimed at.
 float machine_eye_height(const Machine& machine);
+
+bool machine_can_be_hit(const Machine& machine);
+
+std::string_view machine_rig_name(const Machine& machine);
+std::string machine_display_name(const Machine& machine);
+
+// Advances the machine by a tick. The event it gives is for the machines update to carry out.
+MachineStepEvent machine_step(Game& game, Machine& machine, Vec3 target, bool sees);
+
+void machine_enter_state(Machine& machine, MachineState state, float length);
+
+// Turns body, legs and head as the state has asked.
+void machine_turn_step(Game& game, Machine& machine);
+
+struct ClipChoice {
+    std::optional<float> phase{};  // without one the clip runs by its own clock
+    std::string_view name{};
+    std::span<const float> events{};
+    float blend = 0.12f;
+};
+ClipChoice machine_pick_clip(const Machine& machine);
+
+// Up to three, for the pose of now.
+Few<ActionRequest, 3> machine_action_requests(const Machine& machine);
+
+// Aiming.
+float attack_aim_yaw(const Machine& machine, const MachineSense& sense,
+                     const MachineAttack& attack);
+void machine_face_target(Machine& machine, const MachineSense& sense, float rate);
+void machine_aim_beam(Machine& machine, const MachineSense& sense, float rate);
+void machine_pitch_toward(Machine& machine, const MachineSense& sense, float rate);
+float attack_aim_tolerance(MachineKind kind, const MachineAttack& attack);
+
+// Choosing.
+std::optional<uint8_t> machine_pick_ready_attack(const Machine& machine, const MachineSense& sense);
+bool attack_usable(const Machine& machine, uint8_t index);
+bool attack_is_shot(std::optional<uint8_t> index, uint8_t form, MachineKind kind);
+bool gun_zones_broken(MachineKind kind, uint8_t broken_zones);
+
+// The ways out of a state. `attack_hold_for_aim` tells that the attack has to wait for the aim.
+bool attack_hold_for_aim(Machine& machine, float tolerance);
+void attack_give_up(Machine& machine);
+void attack_finish(Game& game, Machine& machine);
+void recover_finish(Machine& machine, bool sees, MachineStepEvent& event);
+void aim_begin(Game& game, Machine& machine);
+void lash_attack_step(Game& game, Machine& machine, const MachineSense& sense,
+                      MachineStepEvent& event);
+void lasher_hold_step(Machine& machine, bool ended);
+void lash_reel_in(Machine& machine);
+float cannon_fire_window(const Machine& machine);  // 0..1
+float cannon_lead_yaw(const Machine& machine);
+float attack_speed_factor(const Machine& machine);
+
+// Keeps a shooting machine at its distance.
+void machine_keep_spacing(Game& game, Machine& machine, const MachineSense& sense);
+
+// The angle to add in this tick of `seconds`; `speed` is the angular speed from tick to tick.
+float spring_turn(float& speed, float to_go, float top_speed, float acceleration, float stop_factor,
+                  float seconds);

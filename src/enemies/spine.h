@@ -4,10 +4,13 @@
 #include <cstdint>
 #include <deque>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/vectors.h"
 #include "levels/levels.h"
+
+struct Machine;
 
 enum class SegmentKind : uint8_t { head, plain, vent, tail };
 
@@ -86,3 +89,24 @@ struct ChainBody {
     MachineKind kind = MachineKind::none;
     uint8_t vents_open = 0;
 };
+
+// The chain of joints. Directions are unit vectors.
+Spine serpent_chain_new(std::vector<float> segment_lengths, float thickness, float trail_step);
+void spine_lay_straight(Spine& spine, Vec3 head, Vec3 direction);
+void spine_follow_head(Spine& spine, Vec3 head, float heading, const Level& level);
+Vec3 spine_bend_clamp(Vec3 direction, Vec3 forward, float limit);
+std::vector<SegmentFrame> spine_frames_from_points(std::span<const Vec3> points,
+                                                   std::span<const float> twist);
+
+// Between the last two ticks: `blend` 0..1.
+std::vector<SegmentFrame> spine_segment_frames(const Spine& spine, float blend);
+
+struct NearSegment {
+    size_t segment = 0;
+    float distance = 0;
+};
+NearSegment spine_nearest_segment(const Spine& spine, Vec3 point);
+Vec3 spine_point_velocity(const Spine& spine, size_t segment, Vec3 local, Vec3 world_now);
+bool spine_segment_above_floor(const Spine& spine, size_t segment, const Level& level);
+void machine_place_on_spine(Machine& machine, std::span<const Vec3> joints, const Level& level);
+float segment_radius(MachineKind kind, SegmentKind segment);

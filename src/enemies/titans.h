@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -10,6 +11,8 @@
 #include "base/vectors.h"
 #include "levels/levels.h"
 #include "rigs/rig.h"
+
+struct Game;
 
 enum class TitanPhase : uint8_t {
     idle,
@@ -191,3 +194,27 @@ struct TitanColumn {
     float bottom = 0;
     float top = 0;
 };
+
+// What a ray meets of a titan.
+enum class TitanRayKind : uint8_t { body, core, nothing };
+struct TitanRayHit {
+    float distance = 0;
+    Vec3 normal{};
+    TitanRayKind kind = TitanRayKind::nothing;
+};
+
+// Reads what the fight needs out of the rigs of the sector's titans, once for each kind.
+void titan_rigs_ensure(Game& game);
+
+// The times of the clip's events of that name; the given ones without a clip.
+std::vector<float> clip_event_times(const Rig& rig, std::optional<size_t> clip,
+                                    std::vector<float> without, std::string_view event);
+
+// The middles of some parts of the posed titan in the world.
+std::vector<Vec3> titan_part_world_points(const Titan& titan, std::span<const size_t> parts,
+                                          std::span<const PartMatrix> pose,
+                                          std::span<const Vec3> part_centres);
+
+// Under the planted foot of THE HERALD.
+Vec3 titan_foot_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
+                      const Rig& rig);

@@ -11,3 +11,13 @@ void marine_hold(Player& marine, uint8_t state) {
     marine.gear.lock = 0;
     marine.gear.salvo_left = 0;
 }
+
+void player_take_damage(Game&, size_t, int) {}
+
+void player_take_hazard_damage(Game&, size_t, int) {}
+
+void marine_fall(Player&) {}
+
+void respawn_step(Game&, const LocalInput&, std::span<const TaggedInput>) {}
+
+void downed_step(Game&) {}

@@ -1,6 +1,23 @@
 #pragma once
 
-#include "game/player.h"
+#include <span>
+
+#include "game/game.h"
+
+// Armour takes its share; without health left the marine goes down, or dies.
+void player_take_damage(Game& game, size_t marine, int amount);
+
+// Acid, melt and fire: armour does not help.
+void player_take_hazard_damage(Game& game, size_t marine, int amount);
+
+// Out of health: down while others can help, else dead.
+void marine_fall(Player& marine);
 
 // Puts a marine into one of the arriving states: it stands still and lets go of everything.
 void marine_hold(Player& marine, uint8_t state);
+
+// The dead come back.
+void respawn_step(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs);
+
+// Downed marines bleed, or are helped up by who stands beside them.
+void downed_step(Game& game);

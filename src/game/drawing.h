@@ -217,6 +217,14 @@ struct MapGoal {
     MapGoalKind kind = MapGoalKind::fuse;
 };
 
+// A distinction at the end of a sector.
+struct AwardLine {
+    std::string name{};  // of the marine, where it is shown
+    std::string_view title{};
+    uint8_t id = 0;
+    std::string value{};
+};
+
 struct VoiceChatState {
     std::array<bool, 4> mutes{};
     uint8_t mic_state = 0;  // 0 idle, 1 opening, 2 sending

@@ -251,3 +251,14 @@ struct Machine {
     MachineTactic tactic{};
     ActionClips anim{};
 };
+
+// A living machine of that kind on the floor at (x, z), not yet in the game's list.
+Machine machine_new(MachineKind kind, float x, float z, const Game& game);
+
+// The model and attack variant of the next machine of a kind: `count` of them stand in the sector
+// already.
+uint8_t machine_form_pick(MachineKind kind, uint32_t sector, size_t count, MachineRank rank,
+                          uint32_t cycle);
+
+// Health and zones for its rank, the cycle and a giant's body; sets rank, `giant` and `tier`.
+void machine_set_strength(Machine& machine, MachineRank rank, bool giant, uint32_t cycle);

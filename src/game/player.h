@@ -9,6 +9,8 @@
 #include "rigs/anim.h"
 
 struct Game;
+struct LocalInput;
+struct PlayerInput;
 
 // Weapon slots.
 enum WeaponSlot : uint8_t {
@@ -135,3 +137,35 @@ constexpr float EYE_HEIGHT = 45;
 constexpr bool marine_owns(const Player& marine, size_t slot) {
     return marine.gear.owned >> slot & 1;
 }
+
+// Marines and machines are named by their position in the game's lists.
+
+// A fresh marine with its start gear, at the respawn point or else at the start of the sector.
+Player player_reset_spawn(const Game& game, uint8_t id);
+
+// One marine's controls in this tick: view, movement, weapon choice, firing, use. The marine of
+// this process steers by changes, the others send where they look.
+void marine_input_step(Game& game, size_t marine, const LocalInput& input);
+void marine_input_step(Game& game, size_t marine, const PlayerInput& input);
+
+// Marines who wait to arrive come into play.
+void marines_entry_step(Game& game);
+
+// Turns the view by `yaw_change` radians and `pitch_rate` radians a second, then moves the marine.
+void player_step_view_and_move(Game& game, Player& marine, float forward, float strafe,
+                               float yaw_change, float pitch_rate, bool second);
+
+// One tick of walking, jumping, hovering and falling, with all that pushes or stops the marine.
+void player_move(Game& game, Player& marine, float forward, float strafe, bool jump);
+
+// A chained body that stands in a marine's way.
+struct BodyContact {
+    bool blocked = false;
+    size_t machine = 0;
+};
+
+// Keeps the marine out of other marines and of machines.
+BodyContact player_push_out_of_bodies(Game& game, size_t marine);
+
+// Wheel notches to the next owned weapon with ammunition; never 0.
+void player_cycle_weapon(Player& marine, int steps);

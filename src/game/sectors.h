@@ -9,6 +9,20 @@
 // arenas to try things in.
 Level level_build(uint32_t index);
 
+// A sector drawn from a seed; deeper ones are harder.
+Level level_generated(uint64_t seed, uint32_t depth);
+
 // Makes it the game's sector and puts everything in its place. `keep_marines` leaves the marines
 // with what they carry.
 void sector_enter(Game& game, Level level, bool keep_marines);
+
+// The next sector, with marines as they are.
+void sector_advance(Game& game);
+
+// The same sector once more. What marines have won for good in it stays won.
+void sector_restart(Game& game);
+
+// Two steps of the entry: the things of the level text become machines and pickups; then the
+// machines learn where cover and darkness are.
+void sector_place_things(Game& game);
+void sector_map_cover(Game& game);

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <array>
+#include <optional>
+#include <vector>
 
-#include "game/records.h"
+#include "game/game.h"
 
-// Shots in flight.
+// Shots that fly, and shots that strike at once. Directions are unit vectors.
 
 // Units a second by ProjectileType, before the projectile's own factor. Seekers of marines and what
 // falls from the sky have their own rule in `projectile_speed`.
@@ -14,3 +16,68 @@ constexpr std::array<float, PROJECTILE_TYPES> PROJECTILE_SPEED{
 
 // Units a second at the moment; 0 while a falling shot still waits above.
 float projectile_speed(const Projectile& shot);
+
+// All projectiles: they home, fly, strike and burst.
+void projectiles_step(Game& game);
+
+void projectile_home(Game& game, size_t projectile);
+
+struct ProjectileMove {
+    bool finished = false;
+    bool struck = false;  // the world, at `point`
+    Vec3 point{};
+    Vec3 normal{};
+};
+ProjectileMove projectile_move(Game& game, size_t projectile);
+
+// Where a shot ends, and the way in which its effect faces.
+struct ImpactPoint {
+    Vec3 point{};
+    Vec3 direction{};
+};
+
+struct TitanHit {
+    size_t titan = 0;
+    TitanRayHit hit{};
+};
+
+// What a projectile touches, at most one of each; by position in their lists.
+struct ProjectileHits {
+    std::optional<size_t> projectile{};
+    std::optional<size_t> machine{};
+    std::optional<size_t> marine{};
+    std::optional<size_t> prop{};
+    std::optional<size_t> eye{};
+    std::optional<uint64_t> support{};  // as for `drop_load_support_hit`
+    std::optional<TitanHit> titan{};
+};
+ProjectileHits projectile_collide(Game& game, size_t projectile, bool finished,
+                                  std::optional<ImpactPoint>& impact);
+
+// Drags machines, marines, bodies and debris toward the point for one tick.
+void implosion_pull_step(Game& game, Vec3 point, float radius, float strength, bool gently);
+
+// One ray from the marine's eye. Gives the distance at which it ended.
+float player_hitscan(Game& game, size_t marine, float yaw, float pitch, int damage, float reach);
+
+// The slug goes through machines. It starts at the eye and is seen from the muzzle.
+void railgun_fire(Game& game, size_t marine, Vec3 eye, Vec3 direction, Vec3 muzzle, int damage,
+                  uint8_t marine_id);
+
+struct HangingHit {
+    float distance = 0;
+    uint64_t value = 0;  // as for `drop_load_support_hit`
+};
+std::optional<HangingHit> ray_hit_hanging(const Game& game, Vec3 origin, Vec3 direction,
+                                          float limit);
+
+struct ProjectileRayHit {
+    float distance = 0;
+    size_t projectile = 0;
+};
+// Those that can be shot down, the nearest first.
+std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin, Vec3 direction,
+                                                  float limit);
+
+// A shot at a wall that is a secret door opens it.
+void secret_door_shot(Game& game, Vec3 point, Vec3 normal);

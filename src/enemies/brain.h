@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+
+#include "enemies/enemies.h"
+#include "game/game.h"
+
+// What a machine decides to do, and how it walks there. Directions are unit ground vectors.
+
+// While it is ready: moves it, chooses attacks, leaps, hides.
+void machine_think(Game& game, Machine& machine, const MachineSense& sense);
+
+// These tell whether the tick is used up.
+bool machine_kind_maneuver(Game& game, Machine& machine, const MachineSense& sense);
+bool machine_try_leap_or_charge(Game& game, Machine& machine, const MachineSense& sense);
+
+// An attack at where the target was last seen.
+std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& machine,
+                                               const MachineSense& sense,
+                                               std::optional<uint8_t> ready);
+void machine_approach(Game& game, Machine& machine, const MachineSense& sense, Vec2 point);
+
+// Steps of a given length; each tells whether the machine moved.
+bool machine_step_move(Game& game, Machine& machine, Vec2 direction, float length);
+bool machine_move_or_sidestep(Game& game, Machine& machine, Vec2 direction, float length);
+bool machine_move_scaled(Game& game, Machine& machine, Vec2 direction, float length);
+
+// Whether there is a way to the point.
+bool machine_move_to(Game& game, Machine& machine, Vec2 point, float speed_factor);
+std::optional<Vec2> machine_path_dir(Game& game, Machine& machine, Vec2 point, bool straight);
+
+void machine_circle_target(Game& game, Machine& machine, const MachineSense& sense, float distance,
+                           float speed_factor);
+
+// The nearest place where a body of that radius, with its feet at `y`, can stand.
+std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float radius, float y,
+                                          bool through_doors);
+
+// Sample i of n of a straight dash of that length; carries the floor height on.
+bool dash_path_blocked(const Game& game, const Machine& machine, Vec2 direction, float length,
+                       int samples, int sample, float& floor);
+bool roll_path_clear(const Game& game, const Machine& machine, Vec2 direction);
+
+bool leap_point_clear(const Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 facing);
+std::optional<Vec3> leap_solve(const Game& game, const Machine& machine, Vec2 landing, float rise,
+                               float seconds);
+bool leap_plan(Game& game, Machine& machine, LeapStyle style, const MachineSense& sense);

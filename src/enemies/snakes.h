@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "game/game.h"
+#include "rigs/anim.h"
+
+// Coils and serpents: bodies of many joints that follow their head.
+
+// None for other kinds.
+std::unique_ptr<ChainBody> serpent_body_new(MachineKind kind);
+Spine coil_joint_setup(MachineKind kind);
+void machine_seat_serpent_body(Machine& machine, const Level& level);
+
+// A tick of a living one; gives the event of the step.
+MachineStepEvent chain_body_step(Game& game, Machine& machine, Vec3 target, bool sees);
+
+void serpent_move(Machine& machine, const Level& level, float step);
+void spine_update(ChainBody& body, const Level& level);
+bool body_all_below_floor(const ChainBody& body, const Level& level);
+std::optional<uint8_t> serpent_pick_attack(const Machine& machine, float distance, float bearing,
+                                           const Level& level);
+void snake_body_pieces_update(Machine& machine, const Level& level, float seconds);
+void body_turn_toward(ChainBody& body, float yaw, float rate);
+bool serpent_surface_ok(const Game& game, const ChainBody& body, Vec2 home, Vec2 point);
+
+// What the segment is doing, for its clips.
+std::vector<ActionRequest> serpent_segment_actions(const Machine& machine, size_t segment,
+                                                   const Rig& rig);
+
+// Open weak points of a serpent: the mouth (`vent` 255) and its vents.
+struct WeakPoint {
+    uint8_t vent = 255;
+    Vec3 point{};
+    float radius = 0;
+};
+std::vector<WeakPoint> serpent_segment_points(const Game& game, size_t machine);
+
+// Where to aim.
+struct TargetPoint {
+    Vec3 point{};
+    float radius = 0;
+    Vec3 velocity{};  // units a second
+};
+std::vector<TargetPoint> snake_target_points(const Game& game, size_t machine);
+
+bool bot_view_blocked(const Game& game, const Player& marine, float distance);

@@ -1,0 +1,74 @@
+#include "enemies/titan_fight.h"
+
+void titan_fight_tick(Game&) {}
+
+void titan_take_damage(Game&, size_t, bool, Vec3, Vec3, int) {}
+
+void titan_drop_supplies(Game&, size_t, size_t, int) {}
+
+void titan_rigs_pose(Game&) {}
+
+std::vector<PartMatrix> titan_pose_clips(const Titan&, const TitanRig&, const Rig&) {
+    return {};
+}
+
+std::optional<ClipLayer> titan_phase_layer(const Titan&, const TitanRig&, TitanPhase, float) {
+    return {};
+}
+
+Vec3 titan_falling_foot_point(const Titan&, const TitanRig&, const Rig&, float) {
+    return {};
+}
+
+std::vector<Vec3> titan_foot_points_at(const Titan&, const TitanRig&, const Rig&, float) {
+    return {};
+}
+
+float titan_core_exposure(const Titan&, const TitanRig&) {
+    return {};
+}
+
+Vec3 titan_core_point(const Titan&, const TitanRig&, std::span<const PartMatrix>) {
+    return {};
+}
+
+Vec3 titan_emitter_point(const Titan&, const TitanRig&, std::span<const PartMatrix>,
+                         std::span<const Vec3>) {
+    return {};
+}
+
+Vec3 titan_emitter_point_of(const Game&, size_t) {
+    return {};
+}
+
+Vec3 titan_volley_muzzle(const Game&, size_t, VolleyKind, Vec2) {
+    return {};
+}
+
+TitanRayHit titan_ray_hit(const Titan&, const TitanRig&, std::span<const PartMatrix>, Vec3, Vec3,
+                          float) {
+    return {};
+}
+
+std::string_view sector_giant_display_name(const Game&) {
+    return {};
+}
+
+void titan_enter_phase(Titan&, TitanPhase) {}
+
+void titan_move_step(Game&, Titan&, float, float, const TitanTarget&, uint32_t) {}
+
+void titan_turn_toward(Titan&, float, float, float) {}
+
+Vec3 titan_aim_direction(float, TitanKind, Vec3) {
+    return {};
+}
+
+void titan_volley_step(Game&, Titan&, const TitanRig&, const Rig&, const TitanTarget&, bool, float,
+                       std::vector<FightEvent>&) {}
+
+void titan_volley_shot(Game&, size_t, uint8_t, VolleyKind) {}
+
+void titan_volley_lines(Game&) {}
+
+void titan_drop_shell(Game&, float, float) {}

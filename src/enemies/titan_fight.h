@@ -1,0 +1,90 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "enemies/titans.h"
+#include "game/game.h"
+
+// How titans are posed, hit, and fight. Directions are unit vectors.
+
+// All titans for one tick.
+void titan_fight_tick(Game& game);
+
+// A hit on the core hurts; any other only sparks.
+void titan_take_damage(Game& game, size_t titan, bool core, Vec3 point, Vec3 direction, int damage);
+void titan_drop_supplies(Game& game, size_t titan, size_t count, int seed);
+
+// Poses and columns of every titan.
+void titan_rigs_pose(Game& game);
+std::vector<PartMatrix> titan_pose_clips(const Titan& titan, const TitanRig& form, const Rig& rig);
+std::optional<ClipLayer> titan_phase_layer(const Titan& titan, const TitanRig& form,
+                                           TitanPhase phase, float time);
+Vec3 titan_falling_foot_point(const Titan& titan, const TitanRig& form, const Rig& rig, float time);
+std::vector<Vec3> titan_foot_points_at(const Titan& titan, const TitanRig& form, const Rig& rig,
+                                       float time);
+
+float titan_core_exposure(const Titan& titan, const TitanRig& form);  // 0..1
+Vec3 titan_core_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
+Vec3 titan_emitter_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
+                         std::span<const Vec3> part_centres);
+Vec3 titan_emitter_point_of(const Game& game, size_t titan);
+Vec3 titan_volley_muzzle(const Game& game, size_t titan, VolleyKind volley, Vec2 target);
+
+TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
+                          std::span<const PartMatrix> pose, Vec3 origin, Vec3 direction,
+                          float limit);
+
+struct TitansRayHit {
+    size_t titan = 0;
+    TitanRayHit hit{};
+};
+// The nearest over all titans, but for one that may be left out.
+TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float limit,
+                            std::optional<size_t> without = {});
+
+// The name of the sector's boss.
+std::string_view sector_giant_display_name(const Game& game);
+
+// A marine as a titan sees it. `alive` is 2 when there is no target.
+struct TitanTarget {
+    float x = 0;
+    float y = 0;  // of the eye
+    float z = 0;
+    uint8_t id = 0;
+    uint8_t alive = 2;
+};
+
+enum class FightEventKind : uint8_t {
+    footfall = 0,
+    woke = 1,
+    shell = 3,
+    volley_shot = 4,
+    fell = 5,
+    split_burst = 7,
+    slam = 9,
+    barrage = 10,
+    summon = 11
+};
+struct FightEvent {
+    FightEventKind kind = FightEventKind::footfall;
+    uint8_t index = 0;
+    VolleyKind volley = VolleyKind::bolts;
+    Vec3 point{};
+};
+
+void titan_enter_phase(Titan& titan, TitanPhase phase);
+
+// `cycle_level` is 0..4.
+void titan_move_step(Game& game, Titan& titan, float walk_len, float stride_length,
+                     const TitanTarget& target, uint32_t cycle_level);
+void titan_turn_toward(Titan& titan, float x, float z, float rate);
+Vec3 titan_aim_direction(float yaw, TitanKind kind, Vec3 direction);
+
+void titan_volley_step(Game& game, Titan& titan, const TitanRig& form, const Rig& rig,
+                       const TitanTarget& target, bool sees, float factor,
+                       std::vector<FightEvent>& events);
+void titan_volley_shot(Game& game, size_t titan, uint8_t shot, VolleyKind volley);
+void titan_volley_lines(Game& game);
+void titan_drop_shell(Game& game, float x, float z);

@@ -1,0 +1,3 @@
+#include "game/baked_light.h"
+
+void textures_rebuild_and_bake(Game&) {}

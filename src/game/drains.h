@@ -1,0 +1,13 @@
+#pragma once
+
+#include "game/game.h"
+
+// Pools of acid, their valves, and who stands in them.
+void pools_step(Game& game);
+void pools_contact_step(Game& game);
+
+// Steam over draining pools, for the span of time that ends now.
+void pools_steam_step(Game& game, float seconds);
+
+// Marks the cells that the pool covers at its present height.
+void pool_mark_flooded_cells(Game& game, size_t pool);

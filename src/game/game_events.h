@@ -1,0 +1,22 @@
+#pragma once
+
+#include "game/game.h"
+
+// The only way from the rules to sound and light: what happens is put into the game's list of
+// events, where it lives for a few ticks. `direction` is the way in which the effect faces.
+
+constexpr size_t MAX_EVENTS = 72;
+
+// With the class and life that its kind has. Nothing happens while the list is full.
+void game_push_sound_event(Game& game, Vec3 point, Vec3 direction, EventKind kind);
+void game_push_sound_event_at(Game& game, EventKind kind, Vec3 point, Vec3 direction, float gain,
+                              float life);
+
+// For what must not be missed: also past the limit of the list.
+void game_append_event(Game& game, EventClass event_class, EventKind kind, Vec3 point,
+                       Vec3 direction, float gain, float life);
+
+EventClass event_class_of(EventKind kind);
+
+// Ages the events and drops those that are over.
+void events_step(Game& game);

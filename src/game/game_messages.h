@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/game.h"
+
+constexpr uint8_t EVERYBODY = 255;
+
+// Shows a line for some seconds, to one marine or to everybody, wherever they play.
+void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text, float seconds);
+
+// Only on this screen.
+void game_set_hud_text(Game& game, std::string_view text, float seconds);
+
+// The name of the place: "ENGINE HALL".
+std::string sector_name_at(const Game& game, float x, float z);
+
+// What a marine has to do to open a gate that is held.
+std::string door_sealed_hint_text(const Game& game, size_t door);
+
+std::string_view sector_boss_kind_name(uint32_t sector);
+
+// Ids of the machines that guard something, are awake and have not been announced yet.
+std::vector<uint8_t> guard_machines(const Game& game);
+
+void cycle_banner_step(Game& game);
+void boss_bar_step(Game& game, float seconds);

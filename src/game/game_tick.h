@@ -1,0 +1,24 @@
+#pragma once
+
+#include <span>
+
+#include "game/game.h"
+
+// The tick, step by step in its fixed order. It ends early between sectors, in the ending, while
+// everybody is down, and without marines.
+void game_tick_update(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs);
+
+// Keeps where everything was, so that frames between two ticks can be drawn.
+void game_save_previous_positions(Game& game);
+
+void particles_step(Game& game);
+void ragdolls_step(Game& game);
+
+// Whether `from` lies in open air and sees `to`.
+bool game_point_visible_from(const Game& game, Vec3 from, Vec3 to);
+
+// After the last sector: back to the first one, with weapons kept and machines a rank stronger.
+void game_start_next_cycle(Game& game);
+
+// The end of the tick: debris and bodies fall, the dead are counted and removed, marines leave.
+void tick_tail_step(Game& game);

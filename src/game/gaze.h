@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+
+#include "game/game.h"
+
+// The citadel watches: eyes sweep and fire, and wake the sections that they belong to.
+void eyes_step(Game& game);
+void sections_step(Game& game);
+void cell_sets_step(Game& game);
+
+bool eye_sees_point(const Game& game, size_t eye, Vec3 point);
+
+// `charge` from 0; at 1 and above the eye fires.
+void eye_beam_step(Game& game, size_t eye, float charge);
+void eye_take_hit(Game& game, size_t eye, int damage, Vec3 point);
+
+// A free place before a door, looking away from it.
+std::optional<RespawnPoint> door_front_spot(const Game& game, size_t door);

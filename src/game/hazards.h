@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "game/game.h"
+
+// Storms, falling loads, generators, and props that are shot at.
+
+void sandstorm_step(Game& game);
+void drop_loads_step(Game& game);
+void meteor_shower_step(Game& game);
+
+// Advances the meteors by a tick and gives those that strike in it.
+std::vector<StormRing> storm_step(MeteorField& meteors);
+
+// Loads that have come to rest become floor.
+void drop_loads_land(Game& game);
+
+// Open ground without anything near, as meteors want it.
+bool ground_spot_is_open(const Game& game, float x, float z);
+
+// Whether the prop broke.
+bool prop_take_hit(Game& game, size_t prop, int damage);
+void prop_break_debris(Game& game, size_t prop);
+
+struct PropHit {
+    float distance = 0;
+    size_t prop = 0;
+};
+std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 direction, float limit);
+
+// What hangs is shot down by its supports. A value names one: load * 4 + support, or with this bit
+// a prop that holds up a slab.
+constexpr uint64_t STRUT_BIT = 1u << 30;
+struct HangingPoint {
+    uint64_t value = 0;
+    Vec3 point{};
+};
+std::vector<HangingPoint> hanging_points(const Game& game);
+void drop_load_support_hit(Game& game, uint64_t value, Vec3 point);
+
+// Generators that have fallen leave their part of the sector dark.
+void reactors_step(Game& game);
+
+std::optional<size_t> nearest_marine_for_loot(std::span<const Player> marines, Vec3 point);
+
+// Bridges, slabs and rubble. `previous` is the set's time before this tick.
+void cell_set_step(Game& game, size_t set, float previous);
+void cell_sets_apply_heights(Game& game);
+
+// Living machines that have fallen into the abyss, by position.
+std::vector<size_t> machines_in_abyss(const Game& game);
+
+// The last chained body that stands in the marine's way; it is pushed out of all.
+BodyContact player_collide_serpent_bodies(Game& game, size_t marine);

@@ -1,0 +1,7 @@
+#include "game/hints.h"
+
+void hints_pick_objective_hint(Game&) {}
+
+void hints_pick_citadel_hint(Game&) {}
+
+void hints_pick_hazard_hint(Game&) {}

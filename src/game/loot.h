@@ -1,0 +1,11 @@
+#pragma once
+
+#include "game/game.h"
+
+// Drops fade after a while; marines take what they can use.
+void pickups_step(Game& game);
+
+// What a kill drops for that marine.
+PickupKind loot_pick_ammo_drop(const Player& marine, uint32_t roll);
+
+void loot_spawn_pickup(Game& game, PickupKind kind, float x, float z);

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/game.h"
+
+// What of a machine is struck, and what breaks off.
+
+struct ZoneHit {
+    size_t zone = 0;
+    float distance = 0;
+};
+std::optional<ZoneHit> machine_ray_hit_zones(const Rig& rig, const Machine& machine, Vec3 origin,
+                                             Vec3 direction);
+
+// A shot that struck a machine, in a zone or on its body. Decides between plate, zone and damage.
+void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, int damage,
+                        Vec3 point, Vec2 source, Vec2 push);
+
+// Whether it broke in this call.
+bool machine_zone_hit(Game& game, size_t machine, size_t zone, int damage);
+
+struct PlateHit {
+    size_t plate = 0;
+    Vec3 point{};
+};
+// The armour plate that takes a hit there.
+std::optional<PlateHit> machine_plate_at(const Rig& rig, const Machine& machine, Vec3 point);
+void machine_plate_hit(Game& game, size_t machine, size_t plate, int damage, Vec3 point,
+                       Vec2 source, Vec2 push);
+
+// Stops the machine in its tracks for a moment.
+void machine_hurt_reaction(Machine& machine, float strength);
+
+// The machine wakes and looks for somebody there.
+void machine_alert_toward(Machine& machine, float x, float z);
+
+// Whether its shields stop a shot from there.
+bool obelisk_shields(const Machine& machine, float x, float z);
+
+void particles_gib_burst(Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 source);
+
+// The dead machine as a ragdoll, moving as it moved. Chained bodies have none.
+std::optional<Ragdoll> machine_ragdoll_from_pose(const Game& game, const Machine& machine,
+                                                 const RagdollHit& hit);
+
+// Breaks a share of its joints and drives the pieces from the point.
+void ragdoll_break_joints(Ragdoll& ragdoll, Vec3 point, float impulse, float share);
+
+// In place of an earlier one of the same owner; the oldest fades when there are too many.
+void ragdolls_remove_owner(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll);
+
+void ragdoll_pull(Ragdoll& ragdoll, Vec3 point, float radius, float strength, float speed_cap);

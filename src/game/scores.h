@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/game.h"
+
+// Counters of each marine, for the sector and for the run.
+
+void stats_add_shot(Stats& stats, uint8_t marine);
+void stats_add_secret(Stats& stats, uint8_t marine);
+void stats_add_damage_taken(Stats& stats, uint8_t marine, uint32_t amount);
+void stats_add_counter(Stats& stats, uint8_t marine, MarineStats::Counter counter);
+
+// Damage to a machine; shots of one input count as one hit.
+void stats_add_hit(Stats& stats, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
+                   uint16_t input_seq);
+
+// The distinctions at the end of a sector, at most six.
+std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list);
+
+// 1234, 12.3K, 4.5M.
+std::string format_count_compact(uint32_t count);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/game.h"
+
+// Rays against machines, and what shots do to coils and serpents.
+
+struct MachineRayHit {
+    std::optional<size_t> zone{};  // without one the body was struck
+    size_t machine = 0;
+    float distance = 0;
+};
+// The nearest first.
+std::vector<MachineRayHit> machine_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
+                                            float length);
+// Only chained bodies.
+std::vector<MachineRayHit> chain_body_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
+                                               float length);
+
+void chain_body_take_hit(Game& game, size_t machine, std::optional<Vec3> point, int damage,
+                         Vec2 source, Vec2 push);
+void chain_body_hit_effects(Game& game, size_t machine, int damage, Vec3 point, Vec3 direction);
+void chain_body_wound(Game& game, size_t machine, int damage, Vec2 source, Vec3 point);
+void serpent_vent_destroyed(Game& game, size_t machine, size_t vent);

@@ -1,0 +1,5 @@
+#include "game/vaults.h"
+
+void vaults_step(Game&) {}
+
+void weapon_grant(Game&, Player&, size_t) {}

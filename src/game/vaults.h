@@ -1,0 +1,10 @@
+#pragma once
+
+#include "game/game.h"
+
+// Vaults open for a marine who comes near and sees them, and have their weapon for everybody.
+// Weapons that lie in the sector are taken in passing.
+void vaults_step(Game& game);
+
+// The marine gets the weapon with its first rounds, and holds it if it is the better one.
+void weapon_grant(Game& game, Player& marine, size_t slot);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <optional>
+
+#include "game/game.h"
+
+// Gates open when all that hold them have fallen.
+void wardens_step(Game& game);
+void seals_step(Game& game);
+
+// The first machine that still holds the door, by position: alive, or not long dead.
+std::optional<size_t> door_find_live_guard(const Game& game, size_t door);
