@@ -7,8 +7,9 @@ set(webgpu_hash 8badfecdad4e726ac12be4f29771f4cbd7ce7683b4418316a547c5bda94fb798
 set(webgpu_archive ${CMAKE_BINARY_DIR}/${webgpu_package}-${webgpu_version}.tgz)
 
 if(NOT EXISTS ${webgpu_archive})
+    message(STATUS "Fetching ${webgpu_package}")
     execute_process(
-        COMMAND npm pack ${webgpu_package}@${webgpu_version} --silent
+        COMMAND npm pack ${webgpu_package}@${webgpu_version} --loglevel=error
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR}
         OUTPUT_QUIET
         COMMAND_ERROR_IS_FATAL ANY)
