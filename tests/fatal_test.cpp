@@ -20,6 +20,13 @@ int stack_fill(int depth) {
 
 std::vector<int> numbers(3);
 
+// A build with its sanitizer reports signals by itself.
+#if defined(__SANITIZE_ADDRESS__)
+constexpr bool SIGNALS_LEAVE_NOTES = false;
+#else
+constexpr bool SIGNALS_LEAVE_NOTES = true;
+#endif
+
 }  // namespace
 
 TEST(Fatal, EveryEndLeavesItsNote) {
@@ -38,6 +45,7 @@ TEST(Fatal, EveryEndLeavesItsNote) {
         {[] { stack_fill(1); },                                                  SIGSEGV, "at signal 11\nSEGV\n"},
     };
     for (const Case& c : cases) {
+        if (c.signal != 0 && !SIGNALS_LEAVE_NOTES) continue;
         const TemporaryFolder folder;
         const auto note = folder.path / "new" / "crash.txt";
         const auto run = [&] {

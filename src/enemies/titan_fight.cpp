@@ -32,6 +32,10 @@ Vec3 titan_core_point(const Titan&, const TitanRig&, std::span<const PartMatrix>
     return {};
 }
 
+Vec3 titan_core_normal(const Titan&, const TitanRig&, std::span<const PartMatrix>) {
+    return {};
+}
+
 Vec3 titan_emitter_point(const Titan&, const TitanRig&, std::span<const PartMatrix>,
                          std::span<const Vec3>) {
     return {};

@@ -27,6 +27,10 @@ std::vector<Vec3> titan_foot_points_at(const Titan& titan, const TitanRig& form,
 
 float titan_core_exposure(const Titan& titan, const TitanRig& form);  // 0..1
 Vec3 titan_core_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
+
+// The way in which the core looks.
+Vec3 titan_core_normal(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
+
 Vec3 titan_emitter_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
                          std::span<const Vec3> part_centres);
 Vec3 titan_emitter_point_of(const Game& game, size_t titan);

@@ -1,0 +1,319 @@
+#include "gfx/gfx_lights.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/titan_fight.h"
+#include "game/event_kinds.h"
+#include "gfx/gfx.h"
+#include "levels/world.h"
+
+namespace {
+
+Vec3 colour_of(uint32_t colour) {
+    return Vec3{float(colour >> 16 & 255), float(colour >> 8 & 255), float(colour & 255)} *
+           (1.0f / 255);
+}
+
+float wave(float angle) {
+    return 0.5f + 0.5f * sine(angle);
+}
+
+void light_add(Game& game, Vec3 at, Vec3 colour, float radius) {
+    canvas_add_light(game.view.canvas, {.x = at.x,
+                                        .y = at.y,
+                                        .z = at.z,
+                                        .r = colour.x,
+                                        .g = colour.y,
+                                        .b = colour.z,
+                                        .radius = radius,
+                                        .shadow_scale = 1 / CELL_SIZE});
+}
+
+Vec3 eye_of(const Game& game) {
+    return {game.view.camera.eye_x, game.view.camera.eye_y, game.view.camera.eye_z};
+}
+
+// Travels with the view, so that nothing near is ever black.
+void view_light(Game& game) {
+    light_add(game, eye_of(game) - Vec3{0, 4, 0}, {0.34f, 0.36f, 0.42f}, 430);
+}
+
+// Falls on the marines who stand in line at the end.
+void ending_light(Game& game) {
+    if (!game.ending || game.ending->timer < 0) return;
+    const Ending& ending = *game.ending;
+    const Vec2 outward = heading_direction(ending.angle);
+    const Vec2 line = ground(ending.focus) + outward * ending.distance;
+    const Vec2 at = line + outward * 130;
+    const float height = level_floor_at(game.level, line.x, line.z) + 95;
+    light_add(game, {at.x, height, at.z}, {0.62f, 0.64f, 0.72f}, 420);
+}
+
+void flickering_lamps(Game& game) {
+    const float t = game.clock;
+    for (size_t i = 0; i < game.level.lamps.size(); ++i) {
+        const Lamp& lamp = game.level.lamps[i];
+        const Vec3 at{lamp.x, lamp.y, lamp.z};
+        if (!lamp.flickers || length(ground(at - eye_of(game))) > lamp.range + 820) continue;
+        const float own = 2.399f * float(i);  // no two lamps in step
+        const float slow = wave(2.7f * t + own);
+        const float fast = wave(11 * t + 1.7f * own);
+        const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
+        light_add(game, at, Vec3{lamp.r, lamp.g, lamp.b} * (level * 0.75f), lamp.range * 0.62f);
+    }
+}
+
+void crystals(Game& game) {
+    for (size_t i = 0; i < game.level.props.size(); ++i) {
+        const Prop& prop = game.level.props[i];
+        if (!prop.standing || prop.kind != PropKind::crystal) continue;
+        if (length(Vec2{prop.x, prop.z} - ground(eye_of(game))) >= 2400) continue;
+        const float t = game.clock + 1.3f * float(i);
+        const float breath = sine(2.4f * t);
+        const float glow = 0.55f + 0.45f * breath * breath + 0.12f * sine(9 * t);
+        const float hue = wave(0.7f * t);
+        const float height = level_floor_at(game.level, prop.x, prop.z) + 40 * prop.scale;
+        light_add(game, {prop.x, height, prop.z},
+                  Vec3{0.25f + 0.3f * hue, 0.85f - 0.25f * hue, 1.15f} * glow, 260 + 90 * glow);
+    }
+}
+
+// Where the last picture showed the muzzle, else about where the marine holds it.
+Vec3 marine_muzzle(const Game& game, const Player& marine) {
+    const auto& rays = game.view.aim_rays;
+    const auto shown = std::ranges::find(rays, marine.id, &MarineAimRay::id);
+    if (shown != rays.end()) return shown->origin;
+    const Vec2 ahead = heading_direction(marine.yaw);
+    const float level = cosine(marine.pitch);
+    return {marine.x + 26 * ahead.x * level - 6 * ahead.z, marine.y - 10 + 26 * sine(marine.pitch),
+            marine.z + 26 * ahead.z * level + 6 * ahead.x};
+}
+
+void muzzle_flashes_of_others(Game& game, size_t local) {
+    for (size_t i = 0; i < game.players.size(); ++i) {
+        const Player& marine = game.players[i];
+        const bool fires = marine.gear.hands == ViewmodelState::fire &&
+                           marine.gear.hands_time <= 0.07f && marine.gear.weapon != FIST;
+        if (i == local || !marine.alive || !fires) continue;
+        light_add(game, marine_muzzle(game, marine), {1.4f, 1.15f, 0.7f}, 300);
+    }
+}
+
+Vec3 own_flash_colour(size_t weapon) {
+    switch (weapon) {
+        case SHOTGUN:
+            return Vec3{1, 0.82f, 0.48f} * 1.5f;
+        case NAILGUN:
+            return Vec3{0.55f, 1, 0.55f} * 0.8f;
+        case ROCKET_LAUNCHER:
+            return Vec3{1, 0.6f, 0.3f} * 1.6f;
+        default:
+            return Vec3{0.45f, 0.85f, 1} * 1.4f;
+    }
+}
+
+void own_muzzle_flash(Game& game, size_t local) {
+    if (local >= game.players.size()) return;
+    const Player& marine = game.players[local];
+    if (marine.gear.flash_time <= 0 || !marine.alive || marine.gear.weapon == FIST) return;
+    const Vec2 ahead = heading_direction(marine.yaw) * 22;
+    const float strength = std::min(marine.gear.flash_time / 0.08f, 1.0f);
+    light_add(game, eye_of(game) + Vec3{ahead.x, -6, ahead.z},
+              own_flash_colour(marine.gear.weapon) * strength, 300);
+}
+
+struct ShotLight {
+    Vec3 colour;
+    float radius;
+};
+// By ProjectileType. Those without a radius are dark, or have a rule of their own below.
+constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
+    {{0.35f, 1, 0.45f},     175}, // bolt
+    {{0.3f, 0.8f, 0.4f},    80 },
+    {{1, 0.55f, 0.22f},     220},
+    {{0.55f, 1, 0.25f},     185}, // acid
+    {{0.68f, 0.32f, 1},     195},
+    {{1, 0.35f, 0.2f},      150}, // seeker
+    {{1, 0.35f, 0.2f},      150},
+    {{0.8f, 0.45f, 0.16f},  80 },
+    {{1, 0.12f, 0.05f},     150}, // thrown load
+    {{0.62f, 0.12f, 0.36f}, 170},
+    {{1, 0.22f, 0.6f},      240},
+    {{1, 0.18f, 0.12f},     120}, // plasma
+    {{0.9f, 0.6f, 0.25f},   60 },
+    {{1, 0.5f, 0.2f},       240}, // siege shell
+    {{1, 0.5f, 0.2f},       140},
+    {{1, 0.5f, 0.2f},       140}, // splitter
+    {{1, 0.4f, 0.15f},      70 },
+    {{1, 0.22f, 0.08f},     0  }, // falling shell
+    {{0.55f, 1, 0.12f},     0  },
+    {{1, 0.5f, 0.2f},       140}, // machine rocket
+    {{0, 0, 0},             0  },
+    {{1, 0.45f, 0.12f},     190}, // breath
+};
+
+// Grows on the ground where the shot will come down.
+void falling_shot_light(Game& game, const Projectile& shot, Vec3 colour) {
+    const float floor = level_floor_at(game.level, shot.x, shot.z);
+    const float fall = (shot.y - floor) / 720;  // seconds to the ground
+    const float wait = 1.3f - shot.age;
+    const float near = 1 - std::max({wait, fall, 0.0f}) / 1.3f;
+    const float pulse = 0.25f * sine((14 * near + 8) * game.clock) + 0.75f;
+    light_add(game, {shot.x, floor + 26, shot.z}, colour * ((0.7f * near + 0.5f) * pulse), 170);
+    if (fall + 0.08f >= wait) light_add(game, {shot.x, shot.y, shot.z}, {1, 0.55f, 0.2f}, 140);
+}
+
+ShotLight shot_light(const Projectile& shot, float clock) {
+    if (shot.type == ProjectileType::bolt && shot.from_marine)
+        return {
+            {0.3f, 0.85f, 1},
+            170
+        };
+    ShotLight light = SHOT_LIGHTS[size_t(shot.type)];
+    const bool blinks = shot.type == ProjectileType::thrown_load;
+    if (blinks && std::fmod(6 * clock, 1.0f) >= 0.5f) light.colour *= 0.25f;
+    return light;
+}
+
+void shots(Game& game) {
+    for (const Projectile& shot : game.projectiles) {
+        const auto [colour, radius] = shot_light(shot, game.clock);
+        const bool falls =
+            shot.type == ProjectileType::falling_shell || shot.type == ProjectileType::falling_acid;
+        if (falls)
+            falling_shot_light(game, shot, colour);
+        else
+            light_add(game, {shot.x, shot.y, shot.z}, colour, radius);
+    }
+}
+
+void burning_pools(Game& game) {
+    for (const BurningPool& pool : game.burning_pools) {
+        const float strength = clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
+        light_add(game, {pool.x, pool.y + 14, pool.z}, Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
+    }
+}
+
+void events(Game& game) {
+    for (const GameEvent& event : game.events) {
+        const EventLook& look = event_look(event.kind);
+        const float left = 1 - std::min(event.age / std::max(event.life, 0.001f), 1.0f);
+        const float out = event.event_class == EventClass::blast ? 12 : 6;
+        light_add(game, event.pos + event.dir * out, look.colour * (left * look.light_gain),
+                  look.light_radius * event.gain);
+    }
+}
+
+float vault_glow(const Vault& vault) {
+    switch (vault.state) {
+        case VaultState::closed:
+            return 0;
+        case VaultState::opening:
+            return clamp((0.25f * vault.timer - 0.35f) / 0.65f, 0, 1);
+        case VaultState::open:
+            return 1;
+        case VaultState::emptied:
+            return 1 - std::min(vault.timer, 1.0f);
+    }
+    return 0;
+}
+
+void vaults_and_pads(Game& game) {
+    for (const Vault& vault : game.level.vaults)
+        light_add(game, {vault.x, vault.y + 80, vault.z},
+                  Vec3{0.5f, 0.9f, 1} * (1.6f * vault_glow(vault)), 320);
+    for (size_t i = 0; i < game.level.pads.size(); ++i) {
+        const Pad& pad = game.level.pads[i];
+        const float glow = 0.55f + 0.2f * sine(float(i) + 3 * game.clock);
+        light_add(game, {pad.x, pad.y + 30, pad.z}, Vec3{0.25f, 0.8f, 1} * glow, 170);
+    }
+}
+
+void titan_cores(Game& game) {
+    const TitanFight& fight = game.titan;
+    for (size_t i = 0; i < fight.list.size() && i < fight.poses.size(); ++i) {
+        const Titan& titan = fight.list[i];
+        const size_t kind = size_t(titan.kind);
+        if (kind >= fight.rigs.size() || !fight.rigs[kind] || fight.poses[i].empty()) continue;
+        const TitanRig& form = *fight.rigs[kind];
+        const float exposure = titan_core_exposure(titan, form);
+        if (exposure <= 0) continue;
+        const Vec3 outward = titan_core_normal(titan, form, fight.poses[i]);
+        const Vec3 core = titan_core_point(titan, form, fight.poses[i]);
+        const float pulse = 0.75f + 0.25f * sine(float(i) + 4.2f * game.clock);
+        const float flash = std::max(1 - 4 * titan.since_hurt, 0.0f) * 2.5f;
+        light_add(game, core + outward * 26,
+                  Vec3{1, 0.07f, 0.1f} * ((flash + 1) * exposure * 2.2f * pulse), 260);
+    }
+}
+
+void beams(Game& game) {
+    for (const Beam& beam : game.beams)
+        light_add(game, beam.end, colour_of(beam.colour) * (beam.strength * 1.2f), 280);
+}
+
+// A beam of light comes down on the spot where a marine will stand, and bursts. Times in seconds.
+struct Arrival {
+    float start;
+    float growth;
+    float burst;
+    float fade;
+    float tail;
+};
+constexpr Arrival ARRIVALS[] = {
+    {0.1f,  0.14f, 0.24f, 0.55f, 0.8f},
+    {0.38f, 0.22f, 0.6f,  1.1f,  1.6f},
+};
+
+void arrival_light(Game& game, const Player& marine) {
+    const Arrival& times = ARRIVALS[marine.state & 1];
+    const float grown = clamp((marine.state_time - times.start) / times.growth, 0, 1);
+    const float sunk = grown * grown;
+    const float since = marine.state_time - times.burst;
+    const float feet = marine.y - EYE_HEIGHT;
+    const float flicker = 0.3f * sine(float(marine.id) + 53 * game.clock) + 0.7f;
+
+    float strength = 1.5f * (0.65f * sunk + 0.35f);
+    float height = feet + 34;
+    float radius = 380;
+    if (since < 0) {
+        const float ceiling = world_ceiling_at(game.level, world_cell_at(marine.x, marine.z)) - 2;
+        const float top = std::min(ceiling, feet + 900);
+        height = top - sunk * (top - feet) + 24;
+    } else {
+        const float burst = exponential(-7 * since);
+        const float rest = std::max(1 - since / times.fade, 0.0f);
+        const float tail = 1.3f * std::max(1 - since / times.tail, 0.0f);
+        strength = 1.5f * rest * std::sqrt(rest) + 9 * burst + flicker * tail;
+        radius += 300 * burst;
+    }
+    if (strength <= 0.02f) return;
+    light_add(game, {marine.x, height, marine.z}, Vec3{0.55f, 0.85f, 1} * strength, radius);
+}
+
+void arrivals(Game& game) {
+    for (const Player& marine : game.players)
+        if (marine.alive && marine.state != IN_PLAY) arrival_light(game, marine);
+}
+
+}  // namespace
+
+// With a full list a later light must be the stronger one, so the order counts.
+void frame_gather_lights(Game& game, size_t local) {
+    view_light(game);
+    ending_light(game);
+    flickering_lamps(game);
+    crystals(game);
+    muzzle_flashes_of_others(game, local);
+    own_muzzle_flash(game, local);
+    shots(game);
+    burning_pools(game);
+    events(game);
+    vaults_and_pads(game);
+    titan_cores(game);
+    beams(game);
+    arrivals(game);
+}

@@ -1,0 +1,86 @@
+#include "gfx/gfx_visible.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "levels/world.h"
+
+namespace {
+
+constexpr float SIGHT = 998;  // world units
+
+// Half the angle in which rays go out. Looking up or down widens it, until it is all around.
+float fan_half_angle(const FrameCamera& camera, const Canvas& canvas) {
+    const float across = float(canvas.width) / 2 / camera.focal;
+    const float along = float(canvas.height) / 2 / camera.focal;
+    const float ahead = camera.cos_pitch - std::abs(camera.sin_pitch) * along;
+    return ahead <= 0.05f ? PI : arc_tangent(across / ahead) + 0.02f;
+}
+
+// The way of a ray over the borders of the cells, along one axis. Lengths are in cells.
+struct AxisWalk {
+    int step = 0;
+    float border = 0;   // distance to the next border
+    float spacing = 0;  // from one border to the next
+};
+
+AxisWalk axis_walk(float eye, int cell, float direction) {
+    const float spacing = 1 / std::max(std::abs(direction), 1e-6f);
+    const float place = eye / CELL_SIZE;
+    if (direction > 0) return {1, (float(cell) + 1 - place) * spacing, spacing};
+    return {-1, (place - float(cell)) * spacing, spacing};
+}
+
+void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Vec2 direction) {
+    Cell cell = world_cell_at(eye.x, eye.z);
+    AxisWalk x = axis_walk(eye.x, cell.x, direction.x);
+    AxisWalk z = axis_walk(eye.z, cell.z, direction.z);
+    while (world_cell_is_open(level, cell)) {
+        visibility[world_index(level, cell)] = 1;
+        const bool crosses_x = z.border > x.border;
+        AxisWalk& next = crosses_x ? x : z;
+        if (!(next.border * CELL_SIZE < SIGHT)) return;
+        (crosses_x ? cell.x : cell.z) += next.step;
+        next.border += next.spacing;
+    }
+}
+
+}  // namespace
+
+void frame_mark_visible_cells(Game& game) {
+    const Level& level = game.level;
+    const FrameCamera& camera = game.view.camera;
+    const Vec2 eye{camera.eye_x, camera.eye_z};
+    game.view.visibility.assign(level.width * level.height, 0);
+    game.view.visible_cells.clear();
+
+    // A ray for every 4 units at the end of sight.
+    const float half = fan_half_angle(camera, game.view.canvas);
+    const int rays = std::max(truncate_to<int>(SIGHT * 2 * half / 4), 1);
+    for (int ray = 0; ray <= rays; ++ray) {
+        const float angle = camera.yaw - half + float(ray) * 2 * half / float(rays);
+        ray_mark(level, game.view.visibility, eye, heading_direction(angle));
+    }
+
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x) {
+            if (!game.view.visibility[world_index(level, {x, z})]) continue;
+            const Vec2 away = (cell_centre({x, z}) - eye) * (1 / CELL_SIZE);
+            game.view.visible_cells.push_back({dot(away, away), x, z});
+        }
+    std::ranges::sort(game.view.visible_cells, {}, &VisibleCell::key);
+}
+
+bool near_visible_cell(const Game& game, float x, float z) {
+    const Cell centre{truncate_to<int>(x / CELL_SIZE), truncate_to<int>(z / CELL_SIZE)};
+    for (int dz = -1; dz <= 1; ++dz)
+        for (int dx = -1; dx <= 1; ++dx) {
+            const Cell cell{centre.x + dx, centre.z + dz};
+            if (world_has_cell(game.level, cell) &&
+                game.view.visibility[world_index(game.level, cell)])
+                return true;
+        }
+    return false;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "game/game.h"
+
+// What the camera of the frame can see, as cells of the sector. Both renderers start with it.
+
+// Fills `game.view.visibility` and `game.view.visible_cells`, the nearest cell first. Walls are
+// never in it, doors always let sight through.
+void frame_mark_visible_cells(Game& game);
+
+// Is one of the nine cells around the point seen? What stands on none of them need not be drawn.
+bool near_visible_cell(const Game& game, float x, float z);

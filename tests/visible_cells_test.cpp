@@ -1,0 +1,82 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "gfx/gfx_lights.h"
+#include "gfx/gfx_visible.h"
+#include "small_game.h"
+
+namespace {
+
+// The marine looks along x, a quarter turn wide.
+void camera_place(Game& game) {
+    const Player& marine = game.players[0];
+    game.view.canvas = canvas_new(320, 200);
+    game.view.camera = {.eye_x = marine.x, .eye_y = marine.y, .eye_z = marine.z, .focal = 160};
+}
+
+std::string seen_cells(const Game& game) {
+    std::string map;
+    for (size_t i = 0; i < game.view.visibility.size(); ++i) {
+        if (i > 0 && i % game.level.width == 0) map += '/';
+        map += game.view.visibility[i] ? 'o' : '.';
+    }
+    return map;
+}
+
+}  // namespace
+
+TEST(VisibleCells, WallsEndTheViewAndDoorsDoNot) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"#######/#..M..#/#######",                 "......./...ooo./......."                },
+        {"########/#M+.#..#/########",              "......../.ooo..../........"             },
+        {"......./......./..M#.../......./.......", "...oo../..oo.../..o..../..oo.../...oo.."},
+    };
+    for (const auto& [map, seen] : cases) {
+        Game game = game_from_map(map);
+        camera_place(game);
+        frame_mark_visible_cells(game);
+        EXPECT_EQ(seen_cells(game), seen) << map;
+    }
+}
+
+TEST(VisibleCells, TheNearestComesFirstAndTheFarthestIsFifteenCellsAway) {
+    Game game = game_from_map("M" + std::string(30, '.'));
+    camera_place(game);
+    frame_mark_visible_cells(game);
+    ASSERT_EQ(game.view.visible_cells.size(), 17);
+    for (int i = 0; i < 17; ++i) EXPECT_EQ(game.view.visible_cells[size_t(i)].x, i);
+    EXPECT_TRUE(near_visible_cell(game, 17.5f * CELL_SIZE, 10));
+    EXPECT_FALSE(near_visible_cell(game, 18.5f * CELL_SIZE, 10));
+
+    game.view.camera.sin_pitch = 1;  // straight up: all around
+    game.view.camera.cos_pitch = 0;
+    game.view.camera.eye_x = 20.5f * CELL_SIZE;
+    frame_mark_visible_cells(game);
+    EXPECT_TRUE(game.view.visibility[5]);
+    game.view.camera.eye_x = -10;
+    frame_mark_visible_cells(game);
+    EXPECT_TRUE(game.view.visible_cells.empty());
+}
+
+TEST(VisibleCells, WhatShinesIsALight) {
+    Game game = game_from_map("MV.P.");
+    camera_place(game);
+    const auto lights = [&] {
+        game.view.canvas.lights.clear();
+        frame_gather_lights(game, 0);
+        return game.view.canvas.lights.size();
+    };
+    EXPECT_EQ(lights(), 2) << "the view and the pad; the vault is shut";
+    game.level.vaults[0].state = VaultState::open;
+    game.players[0].gear.flash_time = 0.04f;
+    game.projectiles = {{.type = ProjectileType::rocket}, {.type = ProjectileType::hook}};
+    game.events = {
+        {.age = 0.1f, .life = 0.3f},
+        {.age = 0.3f, .life = 0.3f}
+    };
+    EXPECT_EQ(lights(), 6);
+    const CanvasLight& flash = game.view.canvas.lights[1];
+    EXPECT_FLOAT_EQ(flash.r, 0.75f);
+    EXPECT_FLOAT_EQ(flash.x, game.players[0].x + 22);
+}
