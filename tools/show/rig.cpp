@@ -1,0 +1,117 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "rigs/anim.h"
+#include "show.h"
+#include "studio.h"
+
+namespace {
+
+constexpr int POSES = 10;  // of each clip
+constexpr float QUARTER = 1.5707964f;
+
+// Held weapons are shown with their hands, so they stand higher and are smaller than their radius.
+struct Extent {
+    float height = 0;
+    float reach = 0;  // half of the square in which it is drawn
+};
+Extent extent_of(const Rig& rig) {
+    float low = 0, wide = 0;
+    for (const Vec3 p : rig.positions) {
+        low = std::min(low, p.y);
+        wide = std::max(wide, std::hypot(p.x, p.z));
+    }
+    return {rig.height - low, std::max((rig.height - low) / 2, wide)};
+}
+
+Figure figure_at(const Rig& rig, const RigClip* clip, float time, float yaw) {
+    std::vector<ClipLayer> layers;
+    if (clip) layers.push_back({size_t(clip - rig.clips.data()), time, 1});
+    return {.rig = &rig, .pose = rig_pose_evaluate(rig, layers, {}), .yaw = yaw};
+}
+
+StudioCamera camera_for(const Extent& extent, float lift) {
+    const Vec3 middle{0, extent.height * 0.47f, 0};
+    return {
+        .eye = middle + Vec3{-extent.reach * 6, extent.reach * lift, 0},
+        .middle = middle,
+        .zoom = 4.6f
+    };
+}
+
+// From ahead and aside, from behind, from the side; and as outlines of 30 and 150 rows.
+void looks_paste(Picture& sheet, const Rig& rig, int side) {
+    const Extent extent = extent_of(rig);
+    const float yaws[] = {2 * QUARTER - 0.62f, 0.62f, QUARTER};
+    for (int i = 0; i < 3; ++i) {
+        const Figure figure = figure_at(rig, nullptr, 0, yaws[i]);
+        picture_paste(sheet, studio_lit({figure}, camera_for(extent, 1.4f), side, side), i * side,
+                      0);
+    }
+    StudioCamera flat = camera_for(extent, 0);
+    flat.height = extent.reach * 2.1f;
+    flat.middle.y = flat.eye.y = extent.reach;
+    int y = 0;
+    for (const float yaw : {2 * QUARTER, QUARTER}) {
+        const Figure figure = figure_at(rig, nullptr, 0, yaw);
+        picture_paste(sheet, studio_outline({figure}, flat, 30, 30), 3 * side, y, 5);
+        picture_paste(sheet, studio_outline({figure}, flat, 150, 150), 3 * side + 160, y);
+        y += 160;
+    }
+}
+
+void clip_paste(Picture& sheet, const Rig& rig, const RigClip& clip, float yaw, int side, int y) {
+    StudioCamera camera = camera_for(extent_of(rig), 1);
+    camera.zoom *= 0.75f;  // room for raised arms
+    for (int i = 0; i < POSES; ++i) {
+        // A loop ends where it begins, so its last picture is the one before that.
+        const float share = float(i) / float(clip.looping ? POSES : POSES - 1);
+        const Figure figure = figure_at(rig, &clip, clip_length(clip) * share, yaw);
+        picture_paste(sheet, studio_lit({figure}, camera, side, side), i * side, y);
+    }
+}
+
+// Without clips all of them. What warns a marine is also shown from ahead, for there the marine
+// stands.
+int rig_show(Words words) {
+    std::string path = "rig.png";
+    if (!words.empty() && words.back().ends_with(".png")) {
+        path = words.back();
+        words = words.first(words.size() - 1);
+    }
+    const auto rig = words.empty() ? std::nullopt : rig_load(words[0]);
+    if (!rig) {
+        fmt::print(stderr, "no such rig\n");
+        return 1;
+    }
+    struct Strip {
+        const RigClip* clip;
+        float yaw;
+    };
+    std::vector<Strip> strips;
+    for (const RigClip& clip : rig->clips) {
+        const bool chosen = std::ranges::count(words.subspan(1), clip.name) > 0;
+        if (words.size() > 1 && !chosen) continue;
+        strips.push_back({&clip, QUARTER});
+        if (chosen || clip.name.starts_with("windup"))
+            strips.push_back({&clip, 2 * QUARTER - 0.3f});
+    }
+    const int looks = words.size() > 1 ? 0 : 480, side = words.size() > 1 ? 240 : 180;
+    Picture sheet = picture_new(std::max(side * POSES, looks * 3 + 320),
+                                std::max(looks + int(strips.size()) * side, 1));
+    if (looks) looks_paste(sheet, *rig, looks);
+    int y = looks;
+    for (const auto& [clip, yaw] : strips) {
+        fmt::print("{} {:.2f} s\n", clip->name, clip_length(*clip));
+        clip_paste(sheet, *rig, *clip, yaw, side, y);
+        y += side;
+    }
+    picture_save(sheet, path);
+    return 0;
+}
+
+const bool added =
+    show_add({"rig", "NAME [CLIP ...] [PNG]", "a rig and its clips, pose by pose", rig_show});
+
+}  // namespace

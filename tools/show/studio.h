@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "rigs/rig.h"
+
+// Draws rigs for the eyes of developers: plain light, no game around them.
+
+struct Picture {
+    int width = 0;
+    int height = 0;
+    std::vector<Vec3> pixels{};  // linear light, row by row from the top
+};
+Picture picture_new(int width, int height, Vec3 colour = {});
+void picture_paste(Picture& onto, const Picture& part, int x, int y, int zoom = 1);
+void picture_save(const Picture& picture, const std::string& path);
+
+struct Figure {
+    const Rig* rig = nullptr;
+    std::vector<PartMatrix> pose{};
+    Vec3 place{};
+    float yaw = 0;  // 0 looks along x
+    float scale = 1;
+    std::vector<uint8_t> hidden{};  // 1 for parts that are left out; may be empty
+};
+
+// Looks from `eye` at `middle`. A height makes it a drawing without perspective that shows so much.
+struct StudioCamera {
+    Vec3 eye{};
+    Vec3 middle{};
+    float height = 0;
+    float zoom = 4;
+};
+
+// With a warm lamp that throws shadows, a cold one, and a floor.
+Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
+                   int height);
+
+// Black before grey.
+Picture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
+                       int height);
