@@ -1,5 +1,8 @@
 #include "enemies/enemies.h"
 
+#include <algorithm>
+
+#include "base/numbers.h"
 #include "enemies/kinds.h"
 
 float machine_scale(const Machine& machine) {
@@ -46,8 +49,28 @@ ClipChoice machine_pick_clip(const Machine&) {
     return {};
 }
 
-Few<ActionRequest, 3> machine_action_requests(const Machine&) {
-    return {};
+Few<ActionRequest, 3> machine_action_requests(const Machine& machine) {
+    const auto& [clip, previous, time, blend, clock] = machine.anim;
+    ActionRequest action = clip;
+    Few<ActionRequest, 3> requests;
+    auto add = [&](const ActionRequest& request) { requests.entries[requests.count++] = request; };
+    const bool strikes =
+        machine.state == MachineState::windup || machine.state == MachineState::attack;
+    if (machine.crouched && strikes) {
+        add({.action = "crouch", .phase = 1});
+        action.weight = 0.55f;
+    } else if (time < blend) {
+        add(previous);
+        action.weight = time / blend;
+    }
+    add(action);
+    if (machine.alive && machine.hurt.time > 0) {
+        // Rises fast, fades slowly, and never hides what the machine is doing.
+        const float phase = 1 - machine.hurt.time / 0.35f;
+        const float shown = clamp(std::min(phase / 0.15f, (1 - phase) / 0.4f), 0, 1);
+        add({.action = "hurt", .phase = phase, .weight = 0.7f * shown});
+    }
+    return requests;
 }
 
 float attack_aim_yaw(const Machine&, const MachineSense&, const MachineAttack&) {

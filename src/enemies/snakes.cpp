@@ -1,5 +1,32 @@
 #include "enemies/snakes.h"
 
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "enemies/enemies.h"
+
+namespace {
+
+float seconds_of(const Rig& rig, std::string_view clip) {
+    const auto found = std::ranges::find(rig.clips, clip, &RigClip::name);
+    return found == rig.clips.end() ? 1 : std::max(clip_length(*found), 0.05f);
+}
+
+// None once a vent has been shut for a while.
+std::optional<ActionRequest> vent_action(const Machine& machine, size_t vent, const Rig& rig) {
+    const float time = machine.body->vent_change_time[vent];
+    if (machine.parts.broken_zones >> vent & 1)
+        return ActionRequest{.action = "vent_open", .phase = 1};
+    if (machine.body->vents_open >> vent & 1)
+        return ActionRequest{.action = "vent_open",
+                             .phase = clamp(time / seconds_of(rig, "vent_open"), 0, 1)};
+    const float closing = seconds_of(rig, "vent_close");
+    if (time >= closing) return {};
+    return ActionRequest{.action = "vent_close", .phase = clamp(time / closing, 0, 1)};
+}
+
+}  // namespace
+
 std::unique_ptr<ChainBody> serpent_body_new(MachineKind) {
     return {};
 }
@@ -34,8 +61,24 @@ bool serpent_surface_ok(const Game&, const ChainBody&, Vec2, Vec2) {
     return {};
 }
 
-std::vector<ActionRequest> serpent_segment_actions(const Machine&, size_t, const Rig&) {
-    return {};
+std::vector<ActionRequest> serpent_segment_actions(const Machine& machine, size_t segment,
+                                                   const Rig& rig) {
+    if (!machine.body) return {};
+    const ChainBody& body = *machine.body;
+    const SegmentKind kind = body.segment_kinds[segment];
+    if (kind == SegmentKind::head) {
+        const auto requests = machine_action_requests(machine);
+        return {requests.begin(), requests.end()};
+    }
+    if (kind == SegmentKind::vent) {
+        const size_t vent = segment >= 3 && (segment - 3) % 4 == 0 ? (segment - 3) / 4 : 0;
+        if (const auto action = vent_action(machine, vent, rig)) return {*action};
+    }
+    // Each link runs a little behind the one before it, so a wave travels down the body.
+    const float rounds = (body.body_clock - 0.09f * float(segment)) / seconds_of(rig, "idle");
+    return {
+        {.action = "idle", .phase = clamp(remainder_of(rounds, 1.0f), 0, 1)}
+    };
 }
 
 std::vector<WeakPoint> serpent_segment_points(const Game&, size_t) {

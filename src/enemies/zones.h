@@ -15,7 +15,7 @@
 enum class ZoneClass : uint8_t { weapon, armour, head, weak_spot };
 
 struct MachineZone {
-    Few<std::string_view, 2> parts{};  // of the rig; the first that it has carries the zone
+    Few<std::string_view, 3> parts{};  // of the rig; the first that it has carries the zone
     Few<MachineState, 4> states{};     // in which a weak spot is open
     Vec3 offset{};                     // forward, up, to the side: where a rig has no such part
     float radius = 0;
@@ -41,5 +41,10 @@ std::vector<ZonePoint> machine_zone_points(const Rig* rig, const Machine& machin
 // 1 for each part of the rig that the machine has lost.
 std::vector<uint8_t> machine_hidden_parts(const Rig& rig, const Machine& machine);
 
-// How body and head bend toward what the machine looks at.
-PartBends machine_bends(const Machine& machine);
+// How a machine stands: where its rig faces, and how body and head bend toward what it looks at.
+// The same for shots, muzzles, ragdolls and drawing.
+struct MachineStance {
+    float yaw = 0;
+    PartBends bends{};
+};
+MachineStance machine_stance(const Rig* rig, const Machine& machine);
