@@ -18,7 +18,14 @@ TEST(Numbers, ConversionsHoldToTheRange) {
     EXPECT_EQ(truncate_to<int32_t>(NOT_A_NUMBER), 0);
     EXPECT_EQ(truncate_to<int32_t>(-1.9f), -1);
     EXPECT_EQ(floor_to<int32_t>(-1.1f), -2);
+    EXPECT_EQ(floor_to<int32_t>(-3e9f), INT32_MIN);
+    EXPECT_EQ(floor_to<uint8_t>(-0.5f), 0);
+    EXPECT_EQ(ceil_to<uint8_t>(254.1f), 255);
+    EXPECT_EQ(ceil_to<uint8_t>(1e9f), 255);
+    EXPECT_EQ(ceil_to<int32_t>(-1.9f), -1);
     EXPECT_EQ(round_to<int32_t>(-2.5f), -3);
+    EXPECT_EQ(round_to<int32_t>(0.49999997f), 0);
+    EXPECT_EQ(round_to<int32_t>(8388609.0f), 8388609);
     EXPECT_EQ(narrow_to<uint8_t>(-7), 0);
 }
 

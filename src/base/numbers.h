@@ -22,19 +22,28 @@ constexpr Integer truncate_to(std::floating_point auto value) {
     return value == value ? Integer(value) : Integer(0);
 }
 
+// Without std::floor and its like, which are slow calls on plain x86-64 processors.
 template <std::integral Integer>
-Integer floor_to(std::floating_point auto value) {
-    return truncate_to<Integer>(std::floor(value));
+constexpr Integer floor_to(std::floating_point auto value) {
+    const auto whole = truncate_to<Integer>(value);
+    const bool above = decltype(value)(whole) > value;
+    return above && whole != std::numeric_limits<Integer>::min() ? Integer(whole - 1) : whole;
 }
 
 template <std::integral Integer>
-Integer ceil_to(std::floating_point auto value) {
-    return truncate_to<Integer>(std::ceil(value));
+constexpr Integer ceil_to(std::floating_point auto value) {
+    const auto whole = truncate_to<Integer>(value);
+    const bool below = decltype(value)(whole) < value;
+    return below && whole != std::numeric_limits<Integer>::max() ? Integer(whole + 1) : whole;
 }
 
 // Halves go away from zero.
 template <std::integral Integer>
-Integer round_to(std::floating_point auto value) {
+constexpr Integer round_to(float value) {
+    return truncate_to<Integer>(double(value) + (value < 0 ? -0.5 : 0.5));  // exact in double
+}
+template <std::integral Integer>
+Integer round_to(double value) {
     return truncate_to<Integer>(std::round(value));
 }
 

@@ -1,5 +1,6 @@
 #include "base/trig.h"
 
+#include <bit>
 #include <cstdint>
 #include <limits>
 
@@ -9,6 +10,11 @@ namespace {
 
 constexpr double QUARTER = 1.5707963267948966;
 constexpr double LN_2 = 0.6931471805599453;
+
+// std::floor and std::round are slow calls on plain x86-64 processors.
+int64_t nearest(double value) {
+    return truncate_to<int64_t>(value + (value < 0 ? -0.5 : 0.5));
+}
 
 struct SineCosine {
     double sine;
@@ -22,15 +28,15 @@ SineCosine sine_cosine(float angle) {
     constexpr double FINE = 1.5893254773528196e-08;
     double whole = angle;
     if (std::abs(whole) > 1e8) whole = std::fmod(whole, 4 * QUARTER);
-    const double quarters = std::floor(whole / QUARTER + 0.5);
-    const double a = (whole - quarters * COARSE) - quarters * FINE;
+    const int64_t quarters = nearest(whole * (1 / QUARTER));
+    const double a = (whole - double(quarters) * COARSE) - double(quarters) * FINE;
     const double q = a * a;
     const double s =
         a * (1 + q * (-1.0 / 6 + q * (1.0 / 120 + q * (-1.0 / 5040 + q * (1.0 / 362880)))));
     const double c =
         1 + q * (-1.0 / 2 +
                  q * (1.0 / 24 + q * (-1.0 / 720 + q * (1.0 / 40320 + q * (-1.0 / 3628800)))));
-    switch (truncate_to<int64_t>(quarters) & 3) {
+    switch (quarters & 3) {
         case 0:
             return {s, c};
         case 1:
@@ -67,14 +73,16 @@ double arc_tangent_wide(double y, double x) {
 }
 
 double exponential_wide(double value) {
-    if (value > 800) return std::numeric_limits<double>::infinity();
+    if (value > 100) return std::numeric_limits<double>::infinity();
     if (value < -700) return 0;
     if (value != value) return value;
-    const double doublings = std::floor(value / LN_2 + 0.5);
-    const double rest = value - doublings * LN_2;
-    double sum = 1;
-    for (int i = 10; i > 0; --i) sum = 1 + sum * rest / i;
-    return std::ldexp(sum, int(doublings));
+    const int64_t doublings = nearest(value * (1 / LN_2));
+    const double r = value - double(doublings) * LN_2;
+    double sum = 1.0 / 40320;
+    for (const double factor :
+         {1.0 / 5040, 1.0 / 720, 1.0 / 120, 1.0 / 24, 1.0 / 6, 1.0 / 2, 1.0, 1.0})
+        sum = sum * r + factor;
+    return sum * std::bit_cast<double>((doublings + 1023) << 52);  // a power of two
 }
 
 double logarithm_wide(double value) {
