@@ -1,0 +1,57 @@
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "game/sectors.h"
+#include "gfx/gfx_lights.h"
+#include "gfx/gfx_visible.h"
+#include "levels/world.h"
+#include "show.h"
+
+namespace {
+
+// A wide picture, a quarter turn across.
+void camera_place(Game& game, Words words) {
+    const Level& level = game.level;
+    const auto number = [&](size_t word, float otherwise) {
+        return word < words.size() ? text_number<float>(words[word]).value_or(otherwise)
+                                   : otherwise;
+    };
+    const float x = number(1, level.start_x);
+    const float z = number(2, level.start_z);
+    game.view.canvas = canvas_new(640, 400);
+    game.view.camera = {.eye_x = x,
+                        .eye_y = level_floor_at(level, x, z) + EYE_HEIGHT,
+                        .eye_z = z,
+                        .yaw = number(3, level.start_yaw),
+                        .focal = 320};
+}
+
+char cell_letter(const Game& game, Cell cell) {
+    for (const CanvasLight& light : game.view.canvas.lights)
+        if (world_cell_at(light.x, light.z) == cell) return '*';
+    if (!world_cell_is_open(game.level, cell)) return '#';
+    return game.view.visibility[world_index(game.level, cell)] ? 'o' : ' ';
+}
+
+int seen_show(Words words) {
+    const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
+    if (!sector) return 1;
+    Game game;
+    game.level = level_build(*sector);
+    camera_place(game, words);
+    frame_mark_visible_cells(game);
+    frame_gather_lights(game, 0);
+    for (int z = 0; z < int(game.level.height); ++z) {
+        std::string row;
+        for (int x = 0; x < int(game.level.width); ++x) row += cell_letter(game, {x, z});
+        fmt::print("{}\n", row);
+    }
+    fmt::print("{} cells seen (o), {} lights (*)\n", game.view.visible_cells.size(),
+               game.view.canvas.lights.size());
+    return 0;
+}
+
+const bool added = show_add(
+    {"seen", "SECTOR [X Z YAW]", "the cells and lights that a camera sees, from above", seen_show});
+
+}  // namespace
