@@ -4,13 +4,12 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
-#include <thread>
 
 #include "base/numbers.h"
+#include "base/parallel.h"
 #include "base/text.h"
 #include "base/trig.h"
 #include "picture.h"
@@ -64,11 +63,9 @@ uint32_t colour_word(Words& words) {
 
 Recipes recipes_read(const std::string& path) {
     std::ifstream file(path);
-    Recipes recipes{
-        path, {std::istreambuf_iterator<char>(file), {}},
-         {                          },
-         {                                    }
-    };
+    Recipes recipes;
+    recipes.path = path;
+    recipes.text.assign(std::istreambuf_iterator<char>(file), {});
     Line line;
     for (const std::string_view text : text_lines(recipes.text)) {
         line = {line.number + 1, text};
@@ -246,16 +243,8 @@ void append_number(std::string& out, uint32_t value, int bytes) {
 std::vector<Surface> station_surfaces(const std::string& path) {
     const Recipes recipes = recipes_read(path);
     std::vector<Surface> surfaces(recipes.layers.size());
-    std::atomic<size_t> next = 0;
-    const auto work = [&] {
-        for (size_t i = next++; i < surfaces.size(); i = next++)
-            surfaces[i] = surface_paint(recipes, recipes.layers[i]);
-    };
-    {
-        std::vector<std::jthread> painters;
-        for (unsigned i = 0; i < std::max(std::thread::hardware_concurrency(), 1u); ++i)
-            painters.emplace_back(work);
-    }
+    parallel_for(surfaces.size(),
+                 [&](size_t i) { surfaces[i] = surface_paint(recipes, recipes.layers[i]); });
     return surfaces;
 }
 
@@ -278,9 +267,10 @@ std::string station_pack(const std::vector<Surface>& surfaces) {
 
 std::string surface_pictures(const std::vector<Surface>& surfaces) {
     std::string text = "# surface pictures made for this project, 64x64 RGB\r\n";
-    for (const std::string_view name :
-         {"forge-floor", "hull-floor", "forge-ceiling", "garden-floor", "service-floor",
-          "store-floor", "bed-floor"}) {
+    constexpr std::string_view NAMES[] = {"forge-floor",  "hull-floor",    "forge-ceiling",
+                                          "garden-floor", "service-floor", "store-floor",
+                                          "bed-floor"};
+    for (const std::string_view name : NAMES) {
         const Surface& surface = *std::ranges::find(surfaces, name, &Surface::name);
         text += name;
         char separator = ' ';
