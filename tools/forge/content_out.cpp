@@ -16,8 +16,12 @@ std::string file_bytes(const std::filesystem::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+bool file_holds(const std::filesystem::path& path, std::string_view bytes) {
+    return std::filesystem::exists(path) && file_bytes(path) == bytes;
+}
+
 void file_update(const std::filesystem::path& path, std::string_view bytes) {
-    if (std::filesystem::exists(path) && file_bytes(path) == bytes) return;
+    if (file_holds(path, bytes)) return;
     std::ofstream file(path, std::ios::binary);
     file.write(bytes.data(), std::streamsize(bytes.size()));
     file.close();
@@ -36,8 +40,8 @@ std::string assembler_text(const std::string& out, std::string_view family,
         family, files.size());
     for (size_t i = 0; i < files.size(); ++i) {
         const auto& [name, bytes] = files[i];
-        data += fmt::format("    .balign 16\nf{0}: .incbin \"{1}/{2}/{3}\"\nn{0}: .ascii \"{3}\"\n", i,
-                            out, family, name);
+        data += fmt::format("    .balign 16\nf{0}: .incbin \"{1}/{2}/{3}\"\nn{0}: .ascii \"{3}\"\n",
+                            i, out, family, name);
         table += fmt::format("    .quad {}, n{}, {}, f{}\n", name.size(), i, bytes.size(), i);
     }
     return data + table + "    .section .note.GNU-stack,\"\",@progbits\n";
@@ -50,10 +54,12 @@ void content_write(const std::string& out, std::string_view family,
     std::ranges::sort(files, {}, &ContentFile::name);
     const std::filesystem::path folder = std::filesystem::path(out) / family;
     std::filesystem::create_directories(folder);
-    for (const ContentFile& file : files) file_update(folder / file.name, file.bytes);
-
-    // Written each time: the assembler does not look at the files that it includes.
+    // The assembler does not look at the files that it includes, only at the table's own age.
     const std::filesystem::path table = std::filesystem::path(out) / fmt::format("{}.S", family);
-    std::filesystem::remove(table);
+    const auto is_new = [&](const ContentFile& file) {
+        return !file_holds(folder / file.name, file.bytes);
+    };
+    if (std::ranges::any_of(files, is_new)) std::filesystem::remove(table);
+    for (const ContentFile& file : files) file_update(folder / file.name, file.bytes);
     file_update(table, assembler_text(out, family, files));
 }
