@@ -58,6 +58,27 @@ std::vector<ModelVertex> box_vertices() {
     return out;
 }
 
+void models_upload(MeshCache& cache, const RenderDevice& card) {
+    struct Group {
+        MeshKind kind;
+        size_t first;  // in the list of all models
+        size_t count;
+    };
+    constexpr Group GROUPS[] = {
+        {MeshKind::prop,   44, 7},
+        {MeshKind::marine, 0,  4},
+        {MeshKind::weapon, 51, 5},
+    };
+    const std::span<const Model> models = models_shared();
+    for (const auto& [kind, first, count] : GROUPS) {
+        for (size_t i = 0; i < count; ++i) {
+            std::vector<ModelVertex> vertices;
+            model_emit_vertices(models[first + i], models[first + i], 0, vertices);
+            mesh_upload(cache, card, {.kind = kind, .index = i}, vertices);
+        }
+    }
+}
+
 }  // namespace
 
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
@@ -70,6 +91,7 @@ void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
 
 void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
                          std::span<const NamedRig> rigs) {
+    models_upload(cache, card);
     for (size_t i = 0; i < rigs.size(); ++i) {
         mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
     }

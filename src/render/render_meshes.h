@@ -23,7 +23,7 @@ struct MeshCache {
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                  std::span<const ModelVertex> vertices);
 
-// The rigs by their place in the list, and the box.
+// The text models by their number, the rigs by their place in the list, and the box.
 void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
                          std::span<const NamedRig> rigs);
 
