@@ -11,50 +11,25 @@ namespace {
 constexpr int POSES = 10;  // of each clip
 constexpr float QUARTER = 1.5707964f;
 
-// Held weapons are shown with their hands, so they stand higher and are smaller than their radius.
-struct Extent {
-    float height = 0;
-    float reach = 0;  // half of the square in which it is drawn
-};
-Extent extent_of(const Rig& rig) {
-    float low = 0, wide = 0;
-    for (const Vec3 p : rig.positions) {
-        low = std::min(low, p.y);
-        wide = std::max(wide, std::hypot(p.x, p.z));
-    }
-    return {rig.height - low, std::max((rig.height - low) / 2, wide)};
-}
-
-Figure figure_at(const Rig& rig, const RigClip* clip, float time, float yaw) {
-    std::vector<ClipLayer> layers;
-    if (clip) layers.push_back({size_t(clip - rig.clips.data()), time, 1});
-    return {.rig = &rig, .pose = rig_pose_evaluate(rig, layers, {}), .yaw = yaw};
-}
-
-StudioCamera camera_for(const Extent& extent, float lift) {
-    const Vec3 middle{0, extent.height * 0.47f, 0};
-    return {
-        .eye = middle + Vec3{-extent.reach * 6, extent.reach * lift, 0},
-        .middle = middle,
-        .zoom = 4.6f
-    };
+Figure figure_at(const Rig& rig, const RigClip& clip, float time, float yaw) {
+    return figure_of(rig,
+                     {
+                         {size_t(&clip - rig.clips.data()), time, 1}
+    },
+                     yaw);
 }
 
 // From ahead and aside, from behind, from the side; and as outlines of 30 and 150 rows.
 void looks_paste(Picture& sheet, const Rig& rig, int side) {
-    const Extent extent = extent_of(rig);
     const float yaws[] = {2 * QUARTER - 0.62f, 0.62f, QUARTER};
     for (int i = 0; i < 3; ++i) {
-        const Figure figure = figure_at(rig, nullptr, 0, yaws[i]);
-        picture_paste(sheet, studio_lit({figure}, camera_for(extent, 1.4f), side, side), i * side,
-                      0);
+        const Figure figure = figure_of(rig, {}, yaws[i]);
+        picture_paste(sheet, studio_lit({figure}, camera_for(rig, 1.4f), side, side), i * side, 0);
     }
-    StudioCamera flat = camera_for(extent, 0);
-    flat.height = extent.reach * 2.1f;
-    flat.middle.y = flat.eye.y = extent.reach;
+    const StudioCamera flat = camera_flat(rig);
     int y = 0;
     for (const float yaw : {2 * QUARTER, QUARTER}) {
-        const Figure figure = figure_at(rig, nullptr, 0, yaw);
+        const Figure figure = figure_of(rig, {}, yaw);
         picture_paste(sheet, studio_outline({figure}, flat, 30, 30), 3 * side, y, 5);
         picture_paste(sheet, studio_outline({figure}, flat, 150, 150), 3 * side + 160, y);
         y += 160;
@@ -62,12 +37,12 @@ void looks_paste(Picture& sheet, const Rig& rig, int side) {
 }
 
 void clip_paste(Picture& sheet, const Rig& rig, const RigClip& clip, float yaw, int side, int y) {
-    StudioCamera camera = camera_for(extent_of(rig), 1);
+    StudioCamera camera = camera_for(rig, 1);
     camera.zoom *= 0.75f;  // room for raised arms
     for (int i = 0; i < POSES; ++i) {
         // A loop ends where it begins, so its last picture is the one before that.
         const float share = float(i) / float(clip.looping ? POSES : POSES - 1);
-        const Figure figure = figure_at(rig, &clip, clip_length(clip) * share, yaw);
+        const Figure figure = figure_at(rig, clip, clip_length(clip) * share, yaw);
         picture_paste(sheet, studio_lit({figure}, camera, side, side), i * side, y);
     }
 }

@@ -205,6 +205,27 @@ Vec3 shaded(const Triangle& triangle, Vec3 shares, std::span<const StudioLamp> l
     return times(colour, light) * 2;
 }
 
+struct Extent {
+    Vec3 low{};
+    Vec3 high{};
+    float reach = 0;  // half the side of the cube that holds it however it turns
+};
+
+Extent extent_of(const Rig& rig) {
+    Extent extent{rig.positions[0], rig.positions[0]};
+    for (const Vec3 p : rig.positions) {
+        auto& [low, high, reach] = extent;
+        low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+        high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+    }
+    const bool hangs = extent.low.y < -1;  // then it is moved to the middle, see `figure_of`
+    const Vec3 middle = hangs ? (extent.low + extent.high) * 0.5f : Vec3{};
+    extent.reach = (extent.high.y - std::min(extent.low.y, 0.0f)) / 2;
+    for (const Vec3 p : rig.positions)
+        extent.reach = std::max(extent.reach, std::hypot(p.x - middle.x, p.z - middle.z));
+    return extent;
+}
+
 Picture halved(const Picture& large) {
     Picture small = picture_new(large.width / 2, large.height / 2);
     for (int y = 0; y < small.height; ++y) {
@@ -242,6 +263,34 @@ void picture_save(const Picture& picture, const std::string& path) {
     png_write(path, pixels, picture.width, picture.height);
 }
 
+Figure figure_of(const Rig& rig, const std::vector<ClipLayer>& layers, float yaw) {
+    Figure figure{.rig = &rig, .pose = rig_pose_evaluate(rig, layers, {}), .yaw = yaw};
+    const auto [low, high, reach] = extent_of(rig);
+    if (low.y >= -1) return figure;
+    const Vec3 middle = (low + high) * 0.5f;
+    const auto [c, s] = heading_direction(yaw);
+    figure.place = {-(c * middle.x - s * middle.z), -low.y, -(s * middle.x + c * middle.z)};
+    return figure;
+}
+
+StudioCamera camera_for(const Rig& rig, float lift) {
+    const auto [low, high, reach] = extent_of(rig);
+    const Vec3 middle{0, (high.y - std::min(low.y, 0.0f)) * 0.47f, 0};
+    return {
+        .eye = middle + Vec3{-reach * 6, reach * lift, 0},
+            .middle = middle, .zoom = 4.6f
+    };
+}
+
+StudioCamera camera_flat(const Rig& rig) {
+    const float reach = extent_of(rig).reach;
+    return {
+        .eye = {-reach * 6, reach, 0},
+          .middle = {0,          reach, 0},
+          .height = reach * 2.1f
+    };
+}
+
 Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
                    int height) {
     std::vector<Triangle> triangles;
@@ -256,9 +305,9 @@ Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camer
     const View view = view_of(camera);
     const Vec3 back = unit({-view.ahead.x, 0, -view.ahead.z}), middle{0, camera.middle.y, 0};
     const StudioLamp lamps[] = {
-        {middle + (back * 1.4f + view.right * 1.3f + Vec3{0, 2.2f, 0}) * reach, {1.5f, 1.3f, 1}},
+        {middle + (back * 1.4f + view.right * 1.3f + Vec3{0, 2.2f, 0}) * reach, {1.15f, 1, 0.78f}},
         {middle + (back * 1.5f - view.right * 1.6f + Vec3{0, 1.4f, 0}) * reach,
-         {0.25f, 0.36f, 0.55f}                                                                 },
+         {0.25f, 0.36f, 0.55f}                                                                   },
     };
     Shadows shadows{.view = view_of({.eye = lamps[0].place, .middle = middle, .zoom = 2})};
     shadows.sight = sight_of(triangles, shadows.view, 1024, 1024);

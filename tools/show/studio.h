@@ -26,6 +26,10 @@ struct Figure {
     std::vector<uint8_t> hidden{};  // 1 for parts that are left out; may be empty
 };
 
+// The rig in a pose, standing on the floor. What reaches below its origin, as weapons do, is
+// lifted.
+Figure figure_of(const Rig& rig, const std::vector<ClipLayer>& layers, float yaw);
+
 // Looks from `eye` at `middle`. A height makes it a drawing without perspective that shows so much.
 struct StudioCamera {
     Vec3 eye{};
@@ -33,6 +37,12 @@ struct StudioCamera {
     float height = 0;
     float zoom = 4;
 };
+
+// Looks along x at the whole rig, from so many times its size above its middle.
+StudioCamera camera_for(const Rig& rig, float lift);
+
+// The same as a flat drawing, as high as it is wide, with the floor at its lower edge.
+StudioCamera camera_flat(const Rig& rig);
 
 // With a warm lamp that throws shadows, a cold one, and a floor.
 Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,

@@ -413,7 +413,7 @@ static Rig crystal() {
 static Rig chain() {
     Rig r{.name = "decor_chain", .hull = 0x806A50, .texture = 64, .rust = 0.6};
     part(r, "chassis", "-", {0, 0, 0});
-    box(r, {.x = {-11, 11},
+    box(r, {.x = {-10.6, 10.6},
             .y = {0, 4},
             .z = {-10, 10},
             .top = {.x = {-10, 10}, .z = {-9, 9}},
@@ -463,15 +463,15 @@ static Rig charge() {
                      .sides = 6,
                      .skin = HULL});
             beam(r, {.from = {x * 6, 10, z * 6},
-                     .to = {x * 10.3f, 1.1, z * 10.3f},
+                     .to = {x * 9.9f, 1.1, z * 9.9f},
                      .shape = {{0, 2.6}, {1, 2.4}},
                      .skin = IRON});  // feet
         }
         box(r, {.x = {x * 10.8f - 1.4f, x * 10.8f + 1.4f},
                 .y = {32, 35.4},
-                .z = {-11, 11},
+                .z = {-10.6, 10.6},
                 .skin = IRON});  // clamp
-        box(r, {.x = {-11, 11},
+        box(r, {.x = {-10.6, 10.6},
                 .y = {32, 35.4},
                 .z = {x * 10.8f - 1.4f, x * 10.8f + 1.4f},
                 .skin = IRON});

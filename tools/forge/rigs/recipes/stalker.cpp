@@ -201,7 +201,7 @@ static void stalker_clips(Rig& r) {
              .rows = {{0, "chassis y-3"}, {0.1, "flat", BRAKE}, {0.26, "flat"}}});
     clip(r, {.name = "leap",
              .seconds = 0.5,
-             .keys = 20,
+             .keys = 28,
              .rows = {{0, "flat"},
                       {0.1, "arc; chassis y-6 nod10; leg_-1_foot y6"},
                       {0.28, "arc"},
@@ -235,7 +235,7 @@ static void stalker_clips(Rig& r) {
     hurt(r);
     clip(r, {.name = "death",
              .seconds = 1,
-             .keys = 20,
+             .keys = 36,
              .rows = {{0, ""},
                       {0.14, "chassis y3 nod8 roll-8; head nod20; tail nod-40; shear yaw30", BRAKE},
                       {0.5, "chassis x5 y-14 nod-10 roll40; head nod-8; tail nod20; shear yaw20",
