@@ -8,13 +8,13 @@ namespace {
 
 // A run whose clock is in our hand.
 struct TestRun {
-    App app = app_new({}, {});
+    App app = app_new({.sector = 0}, {});
     Instant now = app.last_frame;
     uint32_t ticks = 0;
 
     FrameOutput step(double seconds, FrameInput input = {.active = true}) {
         now = instant_after(now, seconds);
-        FrameOutput out = frame_step(app, std::move(input), now);
+        FrameOutput out = frame_step(app, std::move(input), nullptr, now);
         ticks += app.game.view.profiler.ticks;
         return out;
     }

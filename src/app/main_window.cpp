@@ -1,51 +1,108 @@
 #include "app/main_window.h"
 
-#include <cstring>
-#include <string_view>
-#include <vector>
+#include <fmt/format.h>
+
+#include <filesystem>
+#include <optional>
+#include <utility>
 
 #include "app/main_files.h"
+#include "app/play.h"
+#include "app/screen.h"
 #include "audio/device.h"
-#include "base/embedded.h"
-#include "base/fatal.h"
 #include "game/settings.h"
 #include "gfx/gfx_frame.h"
+#include "platform/files.h"
 #include "platform/system.h"
+#include "render/render.h"
 #include "report/prof.h"
 
 namespace {
 
-constexpr int USUAL_REFRESH = 60;
+constexpr uint32_t USUAL_ROWS = 270;
+constexpr uint32_t MOST_LOST_CARDS = 3;
 
-std::vector<uint32_t> icon_picture() {
-    const std::string_view bytes = embedded_file("textures", "icon.bin");
-    std::vector<uint32_t> pixels(bytes.size() / sizeof(uint32_t));
-    std::memcpy(pixels.data(), bytes.data(), pixels.size() * sizeof(uint32_t));
-    return pixels;
+// The window and what draws into it: a graphics card, or without a renderer the processor.
+struct View {
+    Screen screen{};
+    std::optional<Renderer> renderer{};  // gone before its window is
+    bool cpu = false;                    // the player wants no card
+    uint32_t rows = USUAL_ROWS;
+    uint32_t lost_cards = 0;
+};
+
+LookPanel* view_look(View& view) {
+    return view.renderer ? &view.renderer->look_panel : nullptr;
 }
 
-WindowHandle window_for(const Screen& screen, int monitor) {
-    WindowHandle window = window_open({.title = screen.title,
-                                       .width = screen.width,
-                                       .height = screen.height,
-                                       .fullscreen = screen.fullscreen,
-                                       .monitor = monitor,
-                                       .icon = icon_picture()});
-    if (!window) fatal("failed to create window");
-    return window;
-}
-
-float refresh_interval(const GameWindow& window) {
-    const int refresh = window_monitor(window).value_or(Monitor{}).refresh;
-    return 1 / float(refresh >= 30 && refresh <= 480 ? refresh : USUAL_REFRESH);
-}
-
-// The software picture fills its window; the GPU's picture is wider.
-Screen game_screen_open(bool software) {
+// The software picture fills its window; the card's is wider.
+Screen game_screen_open(bool cpu) {
     const int height = int(200 * PICTURE_SCALE);
     const int scale = height < 400 ? 3 : 2;
-    const int width = software ? int(320 * PICTURE_SCALE) * scale : height * scale * 16 / 9;
+    const int width = cpu ? int(320 * PICTURE_SCALE) * scale : height * scale * 16 / 9;
     return screen_open("VANTRELL", width, height * scale);
+}
+
+void renderer_open(View& view) {
+    if (view.cpu || view.lost_cards > MOST_LOST_CARDS) return;
+    GameWindow& window = *view.screen.window;
+    const WindowInput& size = window_input(window);
+    auto renderer = renderer_create_for_window(window, size.width, size.height, view.rows);
+    if (!renderer) {
+        console_line(fmt::format("no GPU renderer ({}); drawing with the CPU", renderer.error()));
+        return;
+    }
+    console_line(fmt::format("drawing with {}", renderer->card.description));
+    view.renderer = std::move(*renderer);
+    window_set_interval(window, 0);  // the card itself waits for the screen
+}
+
+// The settings outlive the renderer that they belong to.
+void renderer_reopen(View& view, std::optional<LookPanel> look) {
+    renderer_open(view);
+    if (look && view.renderer) view.renderer->look_panel = std::move(*look);
+}
+
+std::optional<LookPanel> renderer_close(View& view) {
+    std::optional<LookPanel> look;
+    if (view.renderer) look = std::move(view.renderer->look_panel);
+    view.renderer.reset();
+    screen_pace_by_monitor(view.screen);
+    return look;
+}
+
+void fullscreen_switch(App& app, View& view) {
+    auto look = renderer_close(view);
+    screen_toggle_fullscreen(view.screen);
+    app.menu.fullscreen = view.screen.fullscreen;
+    renderer_reopen(view, std::move(look));
+}
+
+void lost_card_replace(View& view) {
+    const auto reason = renderer_lost_reason(*view.renderer);
+    if (!reason) return;
+    ++view.lost_cards;
+    console_line(fmt::format("the graphics card failed ({}); renderer {} made anew", *reason,
+                             view.lost_cards));
+    auto look = renderer_close(view);
+    renderer_reopen(view, std::move(look));
+}
+
+std::optional<std::filesystem::path> look_path(const LaunchOptions& options) {
+    if (options.style_path) return *options.style_path;
+    const auto folder = data_folder_path();
+    if (!folder) return {};
+    return *folder / "style.txt";
+}
+
+View view_open(const LaunchOptions& options) {
+    View view{.screen = game_screen_open(options.cpu), .cpu = options.cpu};
+    view.rows = options.pixel_rows.value_or(USUAL_ROWS);
+    renderer_open(view);
+    if (LookPanel* look = view_look(view)) {
+        look_state_load(*look, look_path(options), options.pixel_rows);
+    }
+    return view;
 }
 
 void files_save(const FrameOutput& out) {
@@ -54,76 +111,48 @@ void files_save(const FrameOutput& out) {
     if (out.zoom) small_file_write(ZOOM_FILE, *out.zoom);
 }
 
-void frame_draw(Screen& screen, Game& game) {
-    software_frame_render(game);
-    const Canvas& canvas = game.view.canvas;
-    screen_show(screen, canvas.pixels, canvas.width, canvas.height);
+void frame_draw(View& view, Game& game) {
+    if (!view.renderer) {
+        software_frame_render(game);
+        const Canvas& canvas = game.view.canvas;
+        return screen_show(view.screen, canvas.pixels, canvas.width, canvas.height);
+    }
+    const WindowInput& size = window_input(*view.screen.window);
+    renderer_resize_if_needed(*view.renderer, size.width, size.height);
+    renderer_draw_frame(*view.renderer, game);
+    lost_card_replace(view);
+    window_update(*view.screen.window);
 }
 
 // False when the game is over.
-bool frame_run(App& app, Screen& screen) {
-    const FrameInput input = screen_input(screen);
-    const FrameOutput out = frame_step(app, input, instant_now());
+bool frame_run(App& app, View& view) {
+    const FrameInput input = screen_input(view.screen);
+    const FrameOutput out = frame_step(app, input, view_look(view), instant_now());
     files_save(out);
     if (out.quit) return false;
-    if (out.toggle_fullscreen) screen_toggle_fullscreen(screen);
-    window_capture_mouse(*screen.window, input.active && !app.menu.open);
-    frame_draw(screen, app.game);
-    if (out.title) window_set_title(*screen.window, *out.title);
+    if (out.toggle_fullscreen) fullscreen_switch(app, view);
+    const bool mouse_turns = !app.panel_open || is_held(input, Key::mouse_right);
+    window_capture_mouse(*view.screen.window, input.active && !app.menu.open && mouse_turns);
+    frame_draw(view, app.game);
+    if (out.title) window_set_title(*view.screen.window, *out.title);
     profiler_end_frame(app.game, app.last_frame);
-    return window_input(*screen.window).open;
+    return window_input(*view.screen.window).open;
 }
 
-// In this order: the others are told before the window disappears.
-void app_shutdown(App& app) {
+// The others are told before the window disappears.
+void app_shutdown(App& app, View& view) {
+    if (LookPanel* look = view_look(view)) look_save_file(*look);
     audio_stop();
     session_leave(app.net);
 }
 
 }  // namespace
 
-Screen screen_open(const std::string& title, int width, int height) {
-    Screen screen{.title = title, .width = width, .height = height};
-    screen.window = window_for(screen, 0);
-    screen.interval = refresh_interval(*screen.window);
-    window_set_interval(*screen.window, screen.interval);
-    return screen;
-}
-
-bool screen_toggle_fullscreen(Screen& screen) {
-    const auto monitor = window_monitor(*screen.window);
-    if (!monitor) return false;
-    screen.fullscreen = !screen.fullscreen;
-    screen.window = window_for(screen, monitor->number);
-    screen.interval = refresh_interval(*screen.window);
-    window_set_interval(*screen.window, screen.interval);
-    return true;
-}
-
-FrameInput screen_input(const Screen& screen) {
-    const WindowInput& input = window_input(*screen.window);
-    return {.typed = input.typed,
-            .mouse_dx = float(input.moved_x),
-            .mouse_dy = float(input.moved_y),
-            .width = float(input.width),
-            .height = float(input.height),
-            .mouse = {{float(input.mouse_x), float(input.mouse_y)}},
-            .wheel = float(input.wheel),
-            .actions = input.held,
-            .active = input.active};
-}
-
-void screen_show(Screen& screen, std::span<const uint32_t> pixels, size_t width, size_t height) {
-    if (!window_show(*screen.window, pixels, int(width), int(height), int(width))) {
-        fatal("buffer update failed");
-    }
-}
-
 void window_run(const LaunchOptions& options) {
     App app = app_new(options, saved_files_read());
-    Screen screen = game_screen_open(true);
+    View view = view_open(options);
     if (!options.mute && !audio_start()) console_line("no audio device; running silent");
-    while (frame_run(app, screen)) {
+    while (frame_run(app, view)) {
     }
-    app_shutdown(app);
+    app_shutdown(app, view);
 }

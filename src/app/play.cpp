@@ -2,8 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <chrono>
 #include <utility>
 
+#include "app/play_menu.h"
+#include "base/random.h"
 #include "game/downed.h"
 #include "game/sectors.h"
 #include "platform/system.h"
@@ -34,14 +38,14 @@ void net_client_start(Net& net, const SocketAddress& address) {
     console_line(fmt::format("joining {}", net.status_label));
 }
 
-Game game_for(const Net& net, const LaunchOptions& options) {
+Game game_for(const Net& net, std::optional<uint32_t> sector) {
     Game game = game_new(0);
     if (net_is_guest(net)) {
         game.predict.has_state = false;  // until the host's first snapshot
         game.is_predicted = true;
         return game;
     }
-    if (options.sector) sector_enter(game, level_build(*options.sector), false);
+    if (sector) sector_enter(game, level_build(*sector), false);
     game.ready_up.enabled = true;
     return game;
 }
@@ -54,11 +58,44 @@ void run_begin(Game& game) {
     }
 }
 
+// Only who asks for nothing special gets the title.
+bool begins_with_title(const LaunchOptions& options) {
+    const NetMode mode = options.role.mode;
+    return !options.arena && !options.sector && (mode == NetMode::solo || mode == NetMode::online);
+}
+
+// The clock's part below a second, in nanoseconds.
+uint32_t random_start() {
+    const auto since_1970 = std::chrono::system_clock::now().time_since_epoch();
+    return uint32_t(std::chrono::nanoseconds(since_1970).count() % 1'000'000'000);
+}
+
+LookValues look_start_values() {
+    Look look;
+    look_default_sets(look);
+    return look.light;
+}
+
+// The first thing that somebody without a name sees.
+void name_entry_open(MenuState& menu) {
+    const auto items = menu_build_items(menu);
+    const auto name = std::ranges::find(items, MenuItemKind::name, &MenuItem::kind);
+    menu.selection = size_t(name - items.begin());
+    menu.name_edit = "";
+}
+
 std::string player_name_choose(const LaunchOptions& options, const SavedFiles& saved) {
     return options.name_given ? options.player_name : saved.name.value_or(options.player_name);
 }
 
 }  // namespace
+
+void weapon_load(Player& marine, size_t slot) {
+    const WeaponAmmo& ammo = WEAPON_AMMO_TABLE[slot];
+    int& rounds = marine.gear.ammo[ammo.pool];
+    marine.gear.owned |= uint8_t(1 << slot);
+    rounds = std::min(rounds + ammo.found, AMMO_CAP[ammo.pool]);
+}
 
 Net net_new(const NetRole& role, std::string_view player_name) {
     Net net;
@@ -85,12 +122,56 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
     App app;
     app.menu.name = player_name_choose(options, saved);
     app.menu.progress = saved.progress;
+    app.menu.look_values = look_start_values();
     app.zoom = saved.zoom;
     app.launch_role = options.role;
     app.speed = options.speed;
-    app.net = net_new(options.role, app.menu.name);
-    app.game = game_for(app.net, options);
-    run_begin(app.game);
+    app.demo_random = random_start();
     app.last_frame = instant_now();
+    if (begins_with_title(options)) {
+        app.title = true;
+        app.net = net_new({}, app.menu.name);
+        demo_restart(app);
+        menu_open(app);
+        if (!options.name_given && !saved.name) name_entry_open(app.menu);
+        return app;
+    }
+    app.net = net_new(options.role, app.menu.name);
+    app.game = game_for(app.net, options.sector);
+    run_begin(app.game);
     return app;
+}
+
+void app_new_run(App& app, uint32_t progress, bool join_others) {
+    session_leave(app.net);
+    NetRole role = app.launch_role;
+    role.join_others = join_others;
+    app.net = net_new(role, app.menu.name);
+    app.game = game_for(app.net, {});
+    const uint32_t cycle = progress / CYCLE_SECTORS + 1;
+    app.game.cycle = cycle;
+    if (cycle > 1) {
+        // Whoever comes so far has found every weapon.
+        for (const Player& marine : app.game.players) {
+            app.game.crew.loadout.push_back({marine.id, 0xFF});
+        }
+    }
+    if (progress > 0) sector_enter(app.game, level_build(progress % CYCLE_SECTORS), false);
+    run_begin(app.game);
+    app.demo_bot.reset();
+    app.menu.open = false;
+    app.menu.in_game = true;
+}
+
+void demo_restart(App& app) {
+    const uint32_t random = effect_bits(app.demo_random);
+    const uint32_t sector = (random >> 8) % CYCLE_SECTORS;
+    app.game = game_new(0);
+    if (sector != 0) sector_enter(app.game, level_build(sector), false);
+    for (const size_t weapon : {NAILGUN, ROCKET_LAUNCHER, LIGHTNING, RAILGUN}) {
+        if (!app.game.players.empty()) weapon_load(app.game.players[0], weapon);
+    }
+    const uint32_t seed = ((random >> 4) % 65536 * 2654435769u & ~1u) ^ 0x0B070001;
+    app.demo_bot = BotState{.rng = seed, .weapon_hold = true};
+    app.demo_clock = 0;
 }

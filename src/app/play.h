@@ -8,11 +8,13 @@
 #include "app/main_files.h"
 #include "app/main_options.h"
 #include "base/instants.h"
+#include "bot/bot.h"
 #include "game/game.h"
 #include "game/inputs.h"
 #include "hud/menu.h"
 #include "net/net.h"
 #include "platform/window.h"
+#include "render/style_panel.h"
 
 // The running game as the window and the benchmark own it, and its work for each picture.
 
@@ -23,13 +25,15 @@ struct FrameInput {
     float mouse_dy = 0;
     float width = 0;  // of the window
     float height = 0;
-    std::optional<std::array<float, 2>> mouse{};  // where it is
-    float wheel = 0;                              // whole notches
+    std::optional<Vec2> mouse{};  // where it is
+    float wheel = 0;              // whole notches
     KeySet actions{};
     bool active = false;  // the window has the keyboard
 };
 
-enum class MenuChange : uint8_t { closed, opened, unchanged };
+inline bool is_held(const FrameInput& input, Key key) {
+    return input.actions[size_t(key)];
+}
 
 // What the frame loop has to do after a step.
 struct FrameOutput {
@@ -39,20 +43,25 @@ struct FrameOutput {
     std::optional<uint32_t> progress{};
     bool quit = false;
     bool toggle_fullscreen = false;
-    MenuChange menu_change = MenuChange::unchanged;
 };
 
 struct App {
     Game game{};
     Net net{};
     MenuState menu{};
-    NetRole launch_role{};  // for later runs
-    float speed = 1;        // factor of the game's time
-    bool arena = false;     // the proving ground
+    NetRole launch_role{};               // for later runs
+    float speed = 1;                     // factor of the game's time
+    bool title = false;                  // the run began with the title: there is a menu
+    bool arena = false;                  // the proving ground
+    bool panel_open = false;             // the look panel
+    std::optional<BotState> demo_bot{};  // plays behind the title until somebody starts a run
+    float demo_clock = 0;
+    uint32_t demo_random = 0;
 
     KeySet keys_before{};          // held in the last frame
     bool enter_is_taken = false;   // by Alt+Enter, until it is let go
     bool buttons_are_off = false;  // until they are let go: a click that closes a menu never fires
+    std::array<float, 7> panel_repeats{};  // seconds until a held key of the look panel acts again
     MapZoom zoom{};
 
     Instant last_frame{};
@@ -66,13 +75,29 @@ struct App {
     uint32_t title_frames = 0;
 };
 
-// The game that the command line asks for, in its first sector.
+// The key went down in this frame.
+inline bool is_pressed(const App& app, const FrameInput& input, Key key) {
+    return is_held(input, key) && !app.keys_before[size_t(key)];
+}
+
+// The game that the command line asks for: the title with a bot behind it, or a sector.
 App app_new(const LaunchOptions& options, const SavedFiles& saved);
 
 // The network as the role wants it. What cannot be opened is reported on the console, and the run
 // is a solo one.
 Net net_new(const NetRole& role, std::string_view player_name);
 
+// The weapon with the rounds that lie with it.
+void weapon_load(Player& marine, size_t slot);
+
+// Starts a run in that sector, as counted by the progress. `join_others`: may move over to the game
+// of somebody else.
+void app_new_run(App& app, uint32_t progress, bool join_others);
+
+// Shows a bot in some sector of the campaign.
+void demo_restart(App& app);
+
 // Everything that the game does between two pictures: keys, network, and as many ticks as the time
 // since the last call asks for. `now` never runs backwards.
-FrameOutput frame_step(App& app, FrameInput input, Instant now);
+// Without a look panel, as with the software picture, mouse and look are as they were made.
+FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now);

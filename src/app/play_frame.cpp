@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "app/play.h"
+#include "app/play_menu.h"
+#include "app/play_panel.h"
 #include "audio/device.h"
 #include "base/numbers.h"
 #include "game/settings.h"
@@ -17,6 +19,7 @@ namespace {
 
 constexpr double LONGEST_FRAME = 0.25;
 constexpr double MOST_TICKS = 4000;    // in one frame
+constexpr float LONGEST_DEMO = 150;    // seconds
 constexpr float KEY_TURN = 2.4f;       // radians a second
 constexpr float MOUSE_TURN = 0.0026f;  // radians a pixel
 constexpr int MOST_WHEEL_STEPS = 8;
@@ -26,12 +29,9 @@ constexpr uint8_t MAP_ZOOM_LEVELS = 4;
 // Order of the profiler's phases.
 enum Phase : size_t { PHASE_INPUT = 1, PHASE_NET, PHASE_TICKS, PHASE_SENDS };
 
-bool held(const FrameInput& input, Key key) {
-    return input.actions[size_t(key)];
-}
-
-bool pressed(const App& app, const FrameInput& input, Key key) {
-    return held(input, key) && !app.keys_before[size_t(key)];
+// Neither the menu nor the look panel has the keys.
+bool game_has_keys(const App& app) {
+    return !app.menu.open && !app.panel_open;
 }
 
 void hud_message(Game& game, std::string text, float seconds) {
@@ -58,8 +58,8 @@ private:
 
 // Alt+Enter is for the window alone: nobody else sees that Enter until it is let go.
 void enter_take(App& app, FrameInput& input) {
-    if (held(input, Key::alt)) app.enter_is_taken = true;
-    if (!held(input, Key::enter)) app.enter_is_taken = false;
+    if (is_held(input, Key::alt)) app.enter_is_taken = true;
+    if (!is_held(input, Key::enter)) app.enter_is_taken = false;
     if (app.enter_is_taken) input.actions[size_t(Key::enter)] = false;
 }
 
@@ -90,17 +90,17 @@ int wheel_steps(const App& app, const FrameInput& input) {
     if (input.wheel != 0) {
         return clamp(int(input.wheel), -MOST_WHEEL_STEPS, MOST_WHEEL_STEPS);
     }
-    return pressed(app, input, Key::q) ? 1 : 0;
+    return is_pressed(app, input, Key::q) ? 1 : 0;
 }
 
 // The buttons stay off after a menu until all of them have been let go once.
 void buttons_read(App& app, const FrameInput& input, LocalInput& local) {
-    const bool fire = held(input, Key::mouse_left) || held(input, Key::left_ctrl);
-    const bool use = held(input, Key::e) || held(input, Key::enter);
-    const bool restart = held(input, Key::r);
-    const bool jump = held(input, Key::space);
-    const bool any = fire || use || restart || jump || held(input, Key::f);
-    if (app.menu.open || !input.active) {
+    const bool fire = is_held(input, Key::mouse_left) || is_held(input, Key::left_ctrl);
+    const bool use = is_held(input, Key::e) || is_held(input, Key::enter);
+    const bool restart = is_held(input, Key::r);
+    const bool jump = is_held(input, Key::space);
+    const bool any = fire || use || restart || jump || is_held(input, Key::f);
+    if (!game_has_keys(app) || !input.active) {
         app.buttons_are_off = true;
     } else if (!any) {
         app.buttons_are_off = false;
@@ -110,30 +110,42 @@ void buttons_read(App& app, const FrameInput& input, LocalInput& local) {
     local.second = jump;
     local.restart = restart;
     local.use = use;
-    local.shoulder = held(input, Key::mouse_right) || held(input, Key::f);
+    local.shoulder = is_held(input, Key::mouse_right) || is_held(input, Key::f);
 }
 
-// The own marine's controls for the whole frame.
-LocalInput controls_step(App& app, const FrameInput& input, double seconds) {
+// Radians a pixel, to the right and upwards.
+Vec2 mouse_turn(const LookPanel* look) {
+    if (!look) return {MOUSE_TURN, -MOUSE_TURN};
+    const LookValues& values = look->look.light;
+    const float turn = MOUSE_TURN * values[LOOK_MOUSE_SENSITIVITY] / 100;
+    return {turn, values[LOOK_MOUSE_INVERT] > 0.5f ? turn : -turn};
+}
+
+// The own marine's controls for the whole frame. The look panel leaves it walking, but needs the
+// arrow keys and the wheel.
+LocalInput controls_step(App& app, const FrameInput& input, const LookPanel* look, double seconds) {
     const PhaseClock clock(app.game, PHASE_INPUT);
-    app.net.talk.held = held(input, Key::v) && input.active && !app.menu.open;
+    const bool has_arrows = !app.panel_open;
+    app.net.talk.held =
+        is_held(input, Key::v) && input.active && game_has_keys(app) && !app.demo_bot;
     LocalInput local;
     buttons_read(app, input, local);
     if (app.menu.open) return local;
     const auto direction = [&](Key ahead, Key back) {
-        return float(held(input, ahead) - held(input, back));
+        return float(is_held(input, ahead) - is_held(input, back));
     };
-    const bool ahead = held(input, Key::w) || held(input, Key::up);
-    const bool back = held(input, Key::s) || held(input, Key::down);
+    const bool ahead = is_held(input, Key::w) || (has_arrows && is_held(input, Key::up));
+    const bool back = is_held(input, Key::s) || (has_arrows && is_held(input, Key::down));
+    const float arrow_turn = has_arrows ? direction(Key::right, Key::left) : 0;
+    const Vec2 turn = mouse_turn(look);
     const float time = float(std::max(seconds, 0.000001));
     local.forward = float(ahead - back);
     local.strafe = direction(Key::d, Key::a);
-    local.yaw_change =
-        input.mouse_dx * MOUSE_TURN + KEY_TURN * time * direction(Key::right, Key::left);
+    local.yaw_change = input.mouse_dx * turn.x + KEY_TURN * time * arrow_turn;
     local.pitch_rate =
-        -input.mouse_dy * MOUSE_TURN / time + KEY_TURN * direction(Key::page_up, Key::page_down);
+        input.mouse_dy * turn.z / time + KEY_TURN * direction(Key::page_up, Key::page_down);
     local.weapon = weapon_asked(input);
-    local.wheel = wheel_steps(app, input);
+    if (!app.panel_open) local.wheel = wheel_steps(app, input);
     return local;
 }
 
@@ -151,7 +163,7 @@ uint32_t ticks_due(App& app, double seconds) {
     app.tick_accumulator += double(app.speed) * seconds;
     const double ticks = std::floor(app.tick_accumulator / double(TICK));
     app.tick_accumulator -= ticks * double(TICK);
-    if (app.menu.open && may_pause(app.net, app.game)) {
+    if (app.menu.open && !app.demo_bot && may_pause(app.net, app.game)) {
         app.tick_accumulator = 0;
         return 0;
     }
@@ -160,7 +172,8 @@ uint32_t ticks_due(App& app, double seconds) {
     return uint32_t(MOST_TICKS);
 }
 
-void tick_play(App& app, const LocalInput& input) {
+void tick_play(App& app, LocalInput input) {
+    if (app.demo_bot) input = bot_tick(*app.demo_bot, app.game, app.game.local_index);
     if (net_is_guest(app.net)) {
         app.last_input = predict_step(app.game, input);
         return;
@@ -203,9 +216,9 @@ void zoom_change(App& app, int change, FrameOutput& out) {
 
 void map_step(App& app, const FrameInput& input, FrameOutput& out) {
     Game& game = app.game;
-    game.hud.map_open = held(input, Key::tab) && !app.menu.open;
-    if (!app.menu.open && pressed(app, input, Key::plus)) zoom_change(app, 1, out);
-    if (!app.menu.open && pressed(app, input, Key::minus)) zoom_change(app, -1, out);
+    game.hud.map_open = is_held(input, Key::tab) && game_has_keys(app);
+    if (game_has_keys(app) && is_pressed(app, input, Key::plus)) zoom_change(app, 1, out);
+    if (game_has_keys(app) && is_pressed(app, input, Key::minus)) zoom_change(app, -1, out);
     game.hud.radar_zoom = app.zoom.radar;
     game.hud.map_zoom = app.zoom.map;
 }
@@ -266,20 +279,48 @@ void progress_step(App& app, FrameOutput& out) {
     out.progress = reached;
 }
 
+// The bot begins anew when its marine has fallen, when it has won, and before it gets boring.
+void demo_step(App& app, double seconds) {
+    const Game& game = app.game;
+    app.demo_clock += float(seconds);
+    const bool is_alive =
+        game.local_index < game.players.size() && game.players[game.local_index].alive;
+    const bool is_over = game.end_state != EndState::running || app.demo_clock > LONGEST_DEMO;
+    if (!is_alive || is_over) demo_restart(app);
+}
+
+void escape_step(App& app, const FrameInput& input, FrameOutput& out) {
+    if (app.panel_open || !is_pressed(app, input, Key::escape)) return;
+    if (!app.title) {
+        out.quit = true;
+    } else if (!app.menu.open) {
+        menu_open(app);
+    }
+}
+
+void profiler_step(App& app, const FrameInput& input, LookPanel* look) {
+    ProfilerStats& stats = app.game.view.profiler;
+    profiler_begin_frame(stats);
+    if (!is_pressed(app, input, Key::f10)) return;
+    if (!look) return profiler_toggle(stats);
+    float& setting = look->look.light[LOOK_PROFILER];
+    setting = setting > 0.5f ? 0 : 1;
+}
+
 }  // namespace
 
-FrameOutput frame_step(App& app, FrameInput input, Instant now) {
+FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now) {
     const KeySet keys = input.actions;
     FrameOutput out;
     out.toggle_fullscreen = fullscreen_keys(keys) && !fullscreen_keys(app.keys_before);
-    out.quit = pressed(app, input, Key::escape);
     enter_take(app, input);
-
+    escape_step(app, input, out);
+    if (app.menu.open && !app.panel_open) menu_step(app, input, look, out);
     const double seconds = frame_time(app, now);
-    profiler_begin_frame(app.game.view.profiler);
-    if (pressed(app, input, Key::f10)) profiler_toggle(app.game.view.profiler);
+    if (look) look_panel_step(app, input, *look, float(seconds));
+    profiler_step(app, input, look);
 
-    const LocalInput controls = controls_step(app, input, seconds);
+    const LocalInput controls = controls_step(app, input, look, seconds);
     network_step(app, seconds, now);
     const uint32_t ticks = ticks_due(app, seconds);
     ticks_play(app, controls, ticks);
@@ -289,7 +330,13 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     app.game.view.tick_blend = float(clamp(app.tick_accumulator / double(TICK), 0, 1));
     app.game.view.profiler.ticks = ticks;
     title_step(app, seconds, ticks, out);
-    progress_step(app, out);
+    if (app.demo_bot) {
+        demo_step(app, seconds);
+    } else {
+        progress_step(app, out);
+    }
+    app.game.hud.menu_view.reset();
+    if (app.menu.open) app.game.hud.menu_view = menu_view(app.menu, app.demo_bot.has_value());
     app.keys_before = keys;
     return out;
 }

@@ -3,12 +3,114 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <optional>
-#include <vector>
+#include <array>
 
+#include "base/few.h"
+#include "base/numbers.h"
 #include "base/text.h"
+#include "levels/levels_texts.h"
 
 namespace {
+
+using Kind = MenuItemKind;
+
+// How a setting reads in the menu. A setting with words shows one of them, a switch ON or OFF.
+struct SettingLabel {
+    LookIndex setting;
+    std::string_view name;
+    std::string_view unit;
+    Few<std::string_view, 4> words;
+};
+constexpr auto SETTING_LABELS = std::to_array<SettingLabel>({
+    {LOOK_MUSIC,             "MUSIC",             "%", {}                              },
+    {LOOK_EFFECTS,           "EFFECTS",           "%", {}                              },
+    {LOOK_VOICE_VOLUME,      "VOICE CHAT",        "%", {}                              },
+    {LOOK_QUALITY,           "QUALITY",           "",  {"AUTO", "HIGH", "LOW"}         },
+    {LOOK_MOUSE_SENSITIVITY, "MOUSE SENSITIVITY", "%", {}                              },
+    {LOOK_MOUSE_INVERT,      "INVERT MOUSE",      "",  {}                              },
+    {LOOK_FOV,               "FIELD OF VIEW",     "",  {}                              },
+    {LOOK_BRIGHTNESS,        "BRIGHTNESS",        "%", {}                              },
+    {LOOK_SHOW_FPS,          "SHOW FPS",          "",  {}                              },
+    {LOOK_CROSSHAIR,         "CROSSHAIR",         "",  {"OFF", "CROSS", "LARGE", "DOT"}},
+    {LOOK_VIEW_BOB,          "VIEW BOB",          "%", {}                              },
+    {LOOK_SHAKE,             "SCREEN SHAKE",      "%", {}                              },
+});
+
+std::string setting_text(const MenuState& menu, uint32_t setting) {
+    const auto& label =
+        *std::ranges::find(SETTING_LABELS, LookIndex(setting), &SettingLabel::setting);
+    const float value = menu.look_values[setting];
+    const bool is_switch = LOOK_SETTINGS[setting].kind == LookKind::toggle;
+    if (is_switch) return fmt::format("{}   {}", label.name, value > 0.5f ? "ON" : "OFF");
+    const int whole = round_to<int>(value);
+    if (label.words.empty()) return fmt::format("{}   -  {}{}  +", label.name, whole, label.unit);
+    const int last = int(label.words.size()) - 1;
+    return fmt::format("{}   -  {}  +", label.name, label.words[size_t(clamp(whole, 0, last))]);
+}
+
+std::string sector_text(uint32_t progress) {
+    const uint32_t sector = progress % CYCLE_SECTORS;
+    const std::string text = fmt::format("SECTOR {}  {}", sector, sector_display_name(sector));
+    if (progress < CYCLE_SECTORS) return text;
+    return fmt::format("{}  CYCLE {}", text, progress / CYCLE_SECTORS + 1);
+}
+
+// Each sector in the latest cycle in which it was reached. In a cycle that has only begun, the
+// sectors ahead are those of the cycle before.
+std::vector<MenuItem> sector_items(uint32_t progress) {
+    const uint32_t cycle = std::min(progress / CYCLE_SECTORS, 999u);
+    const uint32_t reached = progress % CYCLE_SECTORS;
+    std::vector<MenuItem> items;
+    for (uint32_t sector = 0; sector < CYCLE_SECTORS; ++sector) {
+        if (sector <= reached) {
+            items.push_back({Kind::sector, cycle * CYCLE_SECTORS + sector});
+        } else if (cycle > 0) {
+            items.push_back({Kind::sector, (cycle - 1) * CYCLE_SECTORS + sector});
+        }
+    }
+    items.push_back({Kind::back});
+    return items;
+}
+
+std::vector<MenuItem> main_items(const MenuState& menu) {
+    std::vector<MenuItem> items;
+    if (menu.in_game) items.push_back({Kind::resume});
+    for (const Kind kind : {Kind::new_game, Kind::continue_, Kind::play_online, Kind::name,
+                            Kind::settings, Kind::controls}) {
+        items.push_back({kind});
+    }
+    items.push_back({Kind::quit});
+    return items;
+}
+
+// Title and help of each page, by MenuPage.
+struct PageText {
+    std::string_view title;
+    Few<std::string_view, 8> help;
+};
+// clang-format off
+constexpr auto PAGE_TEXTS = std::to_array<PageText>({
+    {"", {}},
+    {"CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
+    {"CONTROLS", {
+        "W A S D  MOVE     MOUSE  AIM     LEFT BUTTON  FIRE",
+        "SPACE  JUMP     1 - 8  WEAPONS     WHEEL / Q  NEXT WEAPON",
+        "RIGHT BUTTON / F  SHOULDER WEAPON (FROM THE SECOND CYCLE)",
+        "HOLD V  TALK TO THE SQUAD (ONLINE)",
+        "TAB  MAP     F2  LOOK AND SOUND     F11 / ALT+ENTER  FULLSCREEN",
+        "ESC  MENU",
+        "LIFTS AND VAULTS WORK WHEN YOU WALK UP",
+        "A WALL THAT LOOKS OFF MAY GIVE WAY TO A SHOT"}},
+    {"SETTINGS", {}},
+    {"SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
+    {"MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
+    {"VIDEO", {
+        "LEFT / RIGHT OR CLICK A SIDE  CHANGE",
+        "QUALITY AUTO GOES LIGHT WHEN THE CARD FALLS BEHIND"}},
+    {"GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
+    {"ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
+});
+// clang-format on
 
 // The numbers of a text that stand alone between blanks; other words are passed over.
 std::vector<uint32_t> numbers_in(std::string_view text) {
@@ -20,6 +122,123 @@ std::vector<uint32_t> numbers_in(std::string_view text) {
 }
 
 }  // namespace
+
+std::vector<MenuItem> menu_build_items(const MenuState& menu) {
+    switch (menu.page) {
+        case MenuPage::main:
+            return main_items(menu);
+        case MenuPage::sectors:
+            return sector_items(menu.progress);
+        case MenuPage::controls:
+            return {{Kind::back}};
+        case MenuPage::settings:
+            return {{Kind::sound},    {Kind::mouse}, {Kind::video},
+                    {Kind::gameplay}, {Kind::look},  {Kind::back}};
+        case MenuPage::sound:
+            return {
+                {Kind::setting, LOOK_MUSIC},
+                {Kind::setting,             50},
+                {Kind::setting,55},
+                {Kind::defaults},
+                {Kind::back            }
+            };
+        case MenuPage::mouse:
+            return {
+                {Kind::setting,  63},
+                {Kind::setting,              64},
+                {Kind::defaults},
+                {Kind::back}
+            };
+        case MenuPage::video:
+            return {
+                {Kind::display_mode},
+                {Kind::setting,      61},
+                {Kind::setting,                  65},
+                {Kind::setting,66},
+                {Kind::setting,      67},
+                {Kind::defaults                 },
+                {Kind::back          }
+            };
+        case MenuPage::gameplay:
+            return {
+                {Kind::setting, LOOK_CROSSHAIR},
+                {Kind::setting,             69},
+                {Kind::setting,70},
+                {Kind::defaults},
+                {Kind::back            }
+            };
+        case MenuPage::confirm:
+            return {{Kind::no}, {Kind::yes}};
+    }
+    return {};
+}
+
+MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
+    switch (item.kind) {
+        case Kind::resume:
+            return {"RESUME"};
+        case Kind::new_game:
+            return {"NEW GAME"};
+        case Kind::continue_:
+            return {"CONTINUE", menu.progress != 0};
+        case Kind::play_online:
+            return {"PLAY ONLINE"};
+        case Kind::name:
+            return {menu.name_edit ? fmt::format("NAME  {}_", *menu.name_edit)
+                                   : fmt::format("NAME  {}", menu.name)};
+        case Kind::settings:
+            return {"SETTINGS"};
+        case Kind::controls:
+            return {"CONTROLS"};
+        case Kind::quit:
+            return {"QUIT"};
+        case Kind::sector:
+            return {sector_text(item.value)};
+        case Kind::back:
+            return {"BACK"};
+        case Kind::sound:
+            return {"SOUND"};
+        case Kind::look:
+            return {"LOOK AND MORE  F2"};
+        case Kind::mouse:
+            return {"MOUSE"};
+        case Kind::yes:
+            return {"YES"};
+        case Kind::no:
+            return {"NO"};
+        case Kind::video:
+            return {"VIDEO"};
+        case Kind::gameplay:
+            return {"GAMEPLAY"};
+        case Kind::setting:
+            return {setting_text(menu, item.value)};
+        case Kind::display_mode:
+            return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
+        case Kind::defaults:
+            return {"RESTORE DEFAULTS"};
+    }
+    return {};
+}
+
+MenuView menu_view(const MenuState& menu, bool demo) {
+    const auto& page = PAGE_TEXTS[size_t(menu.page)];
+    MenuView view{.title = std::string(page.title), .selected = menu.selection, .demo = demo};
+    view.help.assign(page.help.begin(), page.help.end());
+    for (const MenuItem& item : menu_build_items(menu)) {
+        const MenuLabel label = menu_item_label(menu, item);
+        view.items.push_back({label.text, label.enabled});
+    }
+    if (menu.name_edit) {
+        view.help = {"TYPE THE NAME OTHERS SEE ONLINE",
+                     "ENTER - KEEP IT     ESC - LEAVE IT AS IT WAS"};
+    }
+    const bool quits = menu.confirm && menu.confirm->kind == Kind::quit;
+    if (menu.page == MenuPage::confirm && quits) {
+        view.title = "QUIT THE GAME?";
+        if (!menu.in_game) view.help = {"THE FURTHEST SECTOR STAYS SAVED"};
+    }
+    return view;
+}
 
 std::string progress_text_write(uint32_t progress) {
     return fmt::format("{} {}", progress / CYCLE_SECTORS + 1, progress % CYCLE_SECTORS);

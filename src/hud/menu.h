@@ -6,6 +6,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
+
+#include "game/drawing.h"
+#include "render/style_panel.h"
 
 // The menu as a model, and the texts in which the player's progress and map zoom are kept.
 
@@ -39,7 +43,7 @@ enum class MenuItemKind : uint8_t {
     no,
     video,
     gameplay,
-    setting,  // value: the number of a look setting
+    setting,  // value: a LookIndex
     display_mode,
     defaults,
 };
@@ -50,8 +54,6 @@ struct MenuItem {
 
     bool operator==(const MenuItem&) const = default;
 };
-
-constexpr size_t LOOK_VALUE_COUNT = 71;
 
 struct MenuState {
     MenuPage page = MenuPage::main;
@@ -65,9 +67,21 @@ struct MenuState {
     std::optional<MenuItem> confirm{};       // waits for YES
     MenuPage confirm_return_page = MenuPage::main;
     size_t confirm_return_selection = 0;
-    std::optional<std::array<float, 2>> hover{};        // where the mouse was last
-    std::array<float, LOOK_VALUE_COUNT> look_values{};  // the settings in force, by number
+    std::optional<Vec2> hover{};  // where the mouse was last
+    LookValues look_values{};     // the settings in force
 };
+
+// The items of the open page, from top to bottom.
+std::vector<MenuItem> menu_build_items(const MenuState& menu);
+
+struct MenuLabel {
+    std::string text{};
+    bool enabled = true;
+};
+MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item);
+
+// The open page as it is drawn. `demo`: a bot plays behind it.
+MenuView menu_view(const MenuState& menu, bool demo);
 
 // Progress is one number: the sector within its cycle of eleven, and 11 for each cycle before it.
 // 0 is the start of the game.

@@ -19,12 +19,12 @@ struct DeviceLostSlot {
 struct RenderDevice {
     std::unique_ptr<DeviceLostSlot> lost{};  // dropped last: the others may still report
     gpu::Held<gpu::Instance> instance{};
-    gpu::Held<gpu::Surface> surface{};  // of the window, if there is one
     gpu::Held<gpu::Adapter> adapter{};
     gpu::Held<gpu::Device> device{};
     gpu::Held<gpu::Queue> queue{};
-    std::string description{};                                          // "GeForce 9 (Vulkan)"
-    bool stamps = false;                                                // passes can be timed
+    gpu::Held<gpu::Surface> surface{};  // of the window, if there is one; gone before its device
+    std::string description{};          // "GeForce 9 (Vulkan)"
+    bool stamps = false;                // passes can be timed
     gpu::TextureFormat colour_format = gpu::TextureFormat::rgba8unorm;  // of all colour targets
     std::vector<gpu::PresentMode> present_modes{};                      // that the window offers
 };

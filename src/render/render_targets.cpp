@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "hud/page.h"
 
 namespace {
 
 using gpu::TextureFormat;
 
-constexpr uint32_t PAGE_ROWS = 400;  // at least; the page is shown in whole pixels too
 constexpr uint32_t SMOOTH_SAMPLES = 4;
 constexpr uint32_t CLEAR_PIXEL = 0xFF000000;  // the top byte is the transparency
 
@@ -18,9 +18,9 @@ void sizes_set(RenderTargets& out, uint32_t rows) {
     }
     out.picture_width = (out.width + out.scale - 1) / out.scale;
     out.picture_height = (out.height + out.scale - 1) / out.scale;
-    const uint32_t page_scale = std::max(out.height / PAGE_ROWS, 1u);
-    out.page_width = std::max(out.width / page_scale, 1u);
-    out.page_height = std::max(out.height / page_scale, 1u);
+    const PageSize page = page_size(out.width, out.height);
+    out.page_width = page.width;
+    out.page_height = page.height;
 }
 
 // Clear as glass, until something is drawn on it.

@@ -134,3 +134,29 @@ void look_format_lines(const LookValues& values, std::string& out);
 // Writes the panel's file when something has changed. A failure is told on the console, leaves the
 // old file, and is tried again with the next save.
 void look_save_file(LookPanel& panel);
+
+// The panel is a list of rows: a preset for each set, which set is changed, saving it, and then the
+// settings in the order of their table.
+enum LookRow : size_t {
+    LOOK_PRESET_ROW_LIGHT,
+    LOOK_PRESET_ROW_DARK,
+    LOOK_EDITED_ROW,
+    LOOK_SAVE_ROW,
+    LOOK_FIRST_SETTING
+};
+constexpr size_t LOOK_PANEL_ROWS = size_t(LOOK_FIRST_SETTING) + LOOK_COUNT;
+constexpr uint32_t LOOK_ROW_HEIGHT = 10;  // pixels of the page, as all places in the panel
+
+// From the top of the list; headings of sections stand between the rows.
+uint32_t look_row_top(size_t row);
+
+// The set that a setting's row changes. What is no matter of light and darkness is common to both
+// and lives in the light set.
+LookValues& look_set_edited(LookPanel& panel, size_t setting);
+
+enum class LookKey : uint8_t { up, down, left, right, enter, backspace, delete_ };
+
+void look_panel_handle_keys(LookPanel& panel, LookKey key, bool big_steps);
+
+// Scrolls so far that the chosen row is seen.
+void look_panel_scroll(LookPanel& panel);

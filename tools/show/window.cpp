@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/main_window.h"
+#include "app/screen.h"
 #include "base/instants.h"
 #include "show.h"
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "game/drawing.h"
+
+// Drawing for the HUD. Places and sizes are in layout units, made for a screen of 320 x 200 and
+// enlarged by a whole factor. A colour's top byte is its transparency, 0 opaque.
+
+struct HudLayout {
+    int scale = 1;  // pixels a unit
+    int width = 0;  // units
+    int height = 0;
+};
+HudLayout hud_layout(const Canvas& canvas);
+
+// From (x0, y0) up to, but not including, (x1, y1).
+void hud_fill_box(Canvas& canvas, int x0, int y0, int x1, int y1, uint32_t colour);
+
+// Units that a text takes.
+constexpr int text_width(std::string_view text, int size) {
+    return (4 * int(text.size()) - 1) * size;
+}
+
+// Capitals, 3 x 5 dots of `size` units each. What the font lacks stays blank.
+void canvas_draw_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,
+                      int size);
+
+// The same, with small letters where the font has them: a, e and o.
+void canvas_draw_title_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,
+                            int size);

@@ -1,0 +1,106 @@
+#include "hud/menu_page.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <string_view>
+
+#include "hud/hud.h"
+#include "hud/page.h"
+
+namespace {
+
+constexpr int ROW_HEIGHT = 13;   // of an item, in layout units
+constexpr int LINE_HEIGHT = 9;   // of a line of help below the items
+constexpr int CLICK_WIDTH = 90;  // to both sides of the middle
+constexpr std::string_view TITLE = "VANTRELL";
+constexpr std::string_view SUBTITLE = "A CO-OP SHOOTER ON A DEAD STATION";
+constexpr std::string_view KEYS = "ARROWS / MOUSE  CHOOSE     ENTER / CLICK  SELECT     ESC  BACK";
+
+int items_top(int height) {
+    return height * 40 / 100;
+}
+
+void shaded_text(Canvas& page, int x, int y, std::string_view text, uint32_t colour, int size) {
+    canvas_draw_text(page, x + 1, y + 1, text, 0x020102, size);
+    canvas_draw_text(page, x, y, text, colour, size);
+}
+
+// Darkest at the upper and lower edge.
+void veil_draw(Canvas& page, const HudLayout& layout) {
+    for (int row = 0; row < layout.height; ++row) {
+        const float edge = 2 * std::abs(float(row) / float(layout.height) - 0.5f);
+        const auto clear = uint32_t(150 - 110 * edge * edge);
+        hud_fill_box(page, 0, row, layout.width + 1, row + 1, clear << 24 | 0x040306);
+    }
+}
+
+void box_draw(Canvas& page, const HudLayout& layout, const MenuView& menu) {
+    size_t longest = 0;
+    for (const MenuViewItem& item : menu.items) longest = std::max(longest, item.label.size());
+    const int width = longest == 0 ? 64 : int(longest) * 8 - 2 + 64;
+    const int left = (layout.width - width) / 2;
+    const int top = items_top(layout.height);
+    const int lines = int(menu.help.size());
+    const int below = lines == 0 ? 1 : LINE_HEIGHT * lines + 11;
+    const int bottom = top + ROW_HEIGHT * int(menu.items.size()) + below;
+    hud_fill_box(page, left, top - 7, left + width, bottom, 0x58040306);
+}
+
+void item_draw(Canvas& page, const HudLayout& layout, int y, const MenuViewItem& item,
+               bool is_chosen) {
+    std::string text = item.label;
+    uint32_t colour = 0xC8C0C8;
+    if (is_chosen) {
+        const int width = 8 * int(text.size()) + 22;
+        const int left = (layout.width - width) / 2;
+        hud_fill_box(page, left, y - 3, left + width, y + 13, 0x80301808);
+        text = fmt::format("> {} <", text);
+        colour = 0xFFE8B0;
+    }
+    const int x = (layout.width + 2 - 8 * int(text.size())) / 2;
+    shaded_text(page, x, y, text, item.enabled ? colour : 0x585058, 2);
+}
+
+}  // namespace
+
+void menu_draw(Canvas& page, const MenuView& menu) {
+    const HudLayout layout = hud_layout(page);
+    const int top = items_top(layout.height);
+    veil_draw(page, layout);
+    const int title_top = layout.height * 12 / 100;
+    shaded_text(page, (layout.width - text_width(TITLE, 5)) / 2, title_top, TITLE, 0xF4EAD0, 5);
+    shaded_text(page, (layout.width - text_width(SUBTITLE, 1)) / 2, title_top + 30, SUBTITLE,
+                0xA898B0, 1);
+    const int title_x = (layout.width + 1) / 2 - 2 * int(menu.title.size());
+    shaded_text(page, title_x, top - 16, menu.title, 0xE8C060, 1);
+
+    box_draw(page, layout, menu);
+    int y = top;
+    for (size_t i = 0; i < menu.items.size(); ++i) {
+        item_draw(page, layout, y, menu.items[i], i == menu.selected);
+        y += ROW_HEIGHT;
+    }
+    y += 10;
+    for (const std::string& line : menu.help) {
+        shaded_text(page, (layout.width + 1 - 4 * int(line.size())) / 2, y, line, 0xB8B0C0, 1);
+        y += LINE_HEIGHT;
+    }
+    shaded_text(page, (layout.width - text_width(KEYS, 1)) / 2, layout.height - 14, KEYS, 0x807888,
+                1);
+}
+
+MenuPointer menu_pointer(Vec2 window, Vec2 mouse, size_t items) {
+    const PageSize page = page_size(uint32_t(window.x), uint32_t(window.z));
+    const int unit = int(page_unit(page));
+    const Vec2 point = page_point(page, window, mouse) * (1 / float(unit));
+    const float from_middle = point.x - float(int(page.width) / unit) / 2;
+    const float from_top = point.z - float(items_top(int(page.height) / unit)) + 3;
+    const float row = std::floor(from_top / ROW_HEIGHT);
+    MenuPointer pointer{.side = from_middle < 0 ? -1 : 1};
+    const bool hits = row >= 0 && row < float(items) && std::abs(from_middle) < CLICK_WIDTH;
+    if (hits) pointer.row = size_t(row);
+    return pointer;
+}

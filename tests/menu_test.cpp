@@ -1,0 +1,130 @@
+#include "hud/menu.h"
+
+#include <gtest/gtest.h>
+
+#include <stdlib.h>
+
+#include "app/play.h"
+#include "temporary_folder.h"
+
+namespace {
+
+// A program at its title, driven by keys.
+struct TestTitle {
+    App app = app_new({.player_name = "ANNA", .name_given = true}, {});
+    Instant now = app.last_frame;
+
+    TestTitle() { step({.active = true}); }
+    FrameOutput press(Key key, const std::string& typed = "", LookPanel* look = nullptr) {
+        FrameInput input{.typed = typed, .active = true};
+        input.actions[size_t(key)] = true;
+        FrameOutput out = step(input, look);
+        step({.active = true}, look);
+        return out;
+    }
+    FrameOutput step(const FrameInput& input, LookPanel* look = nullptr) {
+        now = instant_after(now, 0.001);
+        return frame_step(app, input, look, now);
+    }
+    std::string chosen() const {
+        const MenuView& view = app.game.hud.menu_view.value();
+        return view.items[view.selected].label;
+    }
+    // Goes down to the item and enters it.
+    FrameOutput enter(std::string_view item) {
+        for (int i = 0; i < 20 && !chosen().starts_with(item); ++i) press(Key::down);
+        EXPECT_TRUE(chosen().starts_with(item)) << item;
+        return press(Key::enter);
+    }
+};
+
+std::string items_of(const MenuState& menu) {
+    std::string text;
+    for (const MenuItem& item : menu_build_items(menu)) {
+        text += (text.empty() ? "" : ", ") + menu_item_label(menu, item).text;
+    }
+    return text;
+}
+
+}  // namespace
+
+TEST(Menu, SectorsAreOfferedInTheLatestCycleThatReachedThem) {
+    const std::pair<uint32_t, std::vector<uint32_t>> cases[] = {
+        {0,  {0}                                         },
+        {3,  {0, 1, 2, 3}                                },
+        {14, {11, 12, 13, 14, 4, 5, 6, 7, 8, 9, 10}      },
+        {21, {11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21}},
+    };
+    for (const auto& [progress, values] : cases) {
+        const auto items = menu_build_items({.page = MenuPage::sectors, .progress = progress});
+        ASSERT_EQ(items.size(), values.size() + 1);
+        for (size_t i = 0; i < values.size(); ++i) EXPECT_EQ(items[i].value, values[i]);
+    }
+    const MenuItem sector{MenuItemKind::sector, 12};
+    EXPECT_EQ(menu_item_label({}, sector).text, "SECTOR 1  ACID GARDENS  CYCLE 2");
+}
+
+TEST(Menu, SettingsSayWhatTheyAre) {
+    MenuState menu{.page = MenuPage::gameplay};
+    menu.look_values[LOOK_CROSSHAIR] = 7;
+    menu.look_values[LOOK_VIEW_BOB] = 60;
+    EXPECT_EQ(items_of(menu),
+              "CROSSHAIR   -  DOT  +, VIEW BOB   -  60%  +, SCREEN SHAKE   -  0%  +, "
+              "RESTORE DEFAULTS, BACK");
+}
+
+TEST(Menu, ARunBeginsAndIsLeftOnlyWhenConfirmed) {
+    TestTitle title;
+    EXPECT_EQ(title.chosen(), "NEW GAME");
+    title.press(Key::up);
+    EXPECT_EQ(title.chosen(), "QUIT");
+    title.enter("CONTINUE");  // nothing to go on with yet
+    EXPECT_TRUE(title.app.demo_bot);
+    title.enter("NEW GAME");
+    EXPECT_FALSE(title.app.demo_bot);
+    EXPECT_FALSE(title.app.game.hud.menu_view);
+
+    title.press(Key::escape);
+    EXPECT_EQ(title.chosen(), "RESUME");
+    EXPECT_FALSE(title.enter("QUIT").quit);
+    EXPECT_EQ(title.app.game.hud.menu_view->title, "QUIT THE GAME?");
+    title.enter("NO");
+    EXPECT_EQ(title.chosen(), "QUIT");
+    title.enter("QUIT");
+    EXPECT_TRUE(title.enter("YES").quit);
+}
+
+TEST(Menu, ANameIsTyped) {
+    TestTitle title;
+    title.enter("NAME");
+    title.press(Key::backspace, "\b\b\b\b\bb c-1!");
+    EXPECT_EQ(title.chosen(), "NAME  BC-1_");
+    EXPECT_EQ(title.press(Key::enter).name, "BC-1");
+    title.enter("NAME");
+    title.press(Key::escape, "XYZ");
+    EXPECT_EQ(title.chosen(), "NAME  BC-1");
+}
+
+TEST(Menu, SettingsAreChangedAndSaved) {
+    const TemporaryFolder folder;
+    LookPanel look;
+    look_state_load(look, folder.path / "style.txt", {});
+    TestTitle title;
+    title.enter("SETTINGS");
+    title.enter("SOUND");
+    title.press(Key::down, "", &look);
+    title.press(Key::left, "", &look);
+    EXPECT_EQ(title.chosen(), "EFFECTS   -  90%  +");
+    EXPECT_EQ(look_load_file(folder.path / "style.txt").light[LOOK_EFFECTS], 90);
+
+    // A click on the right half of the item above.
+    FrameInput click{
+        .width = 1280, .height = 800, .mouse = Vec2{700, 330},
+                .active = true
+    };
+    click.actions[size_t(Key::mouse_left)] = true;
+    title.step(click, &look);
+    EXPECT_EQ(title.chosen(), "MUSIC   -  110%  +");
+    title.press(Key::escape);
+    EXPECT_EQ(title.chosen(), "SOUND");
+}
