@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "render/render_overlay.h"
 #include "render/render_passes.h"
 
 namespace {
@@ -87,5 +88,6 @@ void renderer_draw_frame(Renderer& renderer, Game& game) {
     if (renderer_lost_reason(renderer)) return;
     render_level_update(renderer, game);
     render_frame_prepare(renderer, game, frame_look_choose(renderer, game.level));
+    render_overlay_draw(renderer, game);
     render_passes_draw(renderer);
 }

@@ -1,0 +1,42 @@
+#include "render/render_overlay.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "hud/menu_page.h"
+
+namespace {
+
+constexpr uint32_t CLEAR = 0xFF000000;  // the top byte is the transparency
+
+void page_fit(Canvas& page, const RenderTargets& targets) {
+    if (page.width == targets.page_width && page.height == targets.page_height) return;
+    page = canvas_new(targets.page_width, targets.page_height);
+}
+
+void page_upload(const Renderer& renderer) {
+    const Canvas& page = renderer.page;
+    const auto width = uint32_t(page.width);
+    const auto height = uint32_t(page.height);
+    gpu::queue_write_texture(renderer.card.queue, {.texture = renderer.targets.page.texture},
+                             page.pixels.data(), page.pixels.size() * 4,
+                             {.bytes_per_row = width * 4, .rows_per_image = height},
+                             {width, height, 1});
+}
+
+void page_contents(Game& game) {
+    Canvas& page = game.view.canvas;
+    if (game.hud.menu_view) return menu_draw(page, *game.hud.menu_view);
+}
+
+}  // namespace
+
+void render_overlay_draw(Renderer& renderer, Game& game) {
+    page_fit(renderer.page, renderer.targets);
+    std::ranges::fill(renderer.page.pixels, CLEAR);
+    // The HUD draws on the game's canvas, whoever shows it.
+    std::swap(renderer.page, game.view.canvas);
+    page_contents(game);
+    std::swap(renderer.page, game.view.canvas);
+    page_upload(renderer);
+}
