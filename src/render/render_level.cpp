@@ -237,6 +237,22 @@ void lights_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
                                  out.light_limit * sizeof(Light));
 }
 
+// Nothing stands in the light of a lamp whose shadows are not drawn yet.
+void atlas_clear(const RenderDevice& card, gpu::TextureView atlas) {
+    const gpu::Held<gpu::CommandEncoder> encoder =
+        gpu::device_create_command_encoder(card.device, {});
+    const gpu::RenderPassDepthStencilAttachment depth{.view = atlas,
+                                                      .depth_load_op = gpu::LoadOp::clear,
+                                                      .depth_store_op = gpu::StoreOp::store,
+                                                      .depth_clear_value = 1};
+    const gpu::Held<gpu::RenderPassEncoder> pass =
+        gpu::encoder_begin_render_pass(encoder, {.depth_stencil_attachment = &depth});
+    gpu::pass_end(pass);
+    const gpu::Held<gpu::CommandBuffer> commands = gpu::encoder_finish(encoder, {});
+    const gpu::CommandBuffer list[] = {commands};
+    gpu::queue_submit(card.queue, 1, list);
+}
+
 void atlas_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
     const ShadowAtlasSize size = shadow_atlas_size(level.lamps.size());
     out.tile = size.tile;
@@ -244,6 +260,7 @@ void atlas_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
     out.tiles.resize(6 * (level.lamps.size() + SPARE_SHADOWS));
     out.shadow_atlas = gpu_target_make(card.device, SHADOW_ATLAS_WIDTH, size.height,
                                        gpu::TextureFormat::depth16unorm);
+    atlas_clear(card, out.shadow_atlas.view);
 }
 
 LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
