@@ -94,3 +94,35 @@ TEST(StylePanel, AFailedSaveIsTriedAgain) {
     EXPECT_FALSE(panel.dirty);
     EXPECT_EQ(look_load_file(blocked), panel.look);
 }
+
+TEST(StylePanel, KeysChangeTheRowThatIsChosen) {
+    LookPanel panel;
+    look_state_init(panel);
+    const auto press = [&](std::initializer_list<LookKey> keys) {
+        for (const LookKey key : keys) look_panel_handle_keys(panel, key, false);
+    };
+    const auto choose = [&](LookIndex setting) { panel.row = LOOK_FIRST_SETTING + setting; };
+    press({LookKey::up});
+    EXPECT_EQ(panel.row, LOOK_PANEL_ROWS - 1);
+    EXPECT_FALSE(panel.dirty);
+
+    panel.edited = 1;
+    choose(LOOK_FOV);  // common to light and darkness
+    press({LookKey::right});
+    EXPECT_EQ(panel.look.light[LOOK_FOV], 76);
+    choose(LOOK_FOG_POWER);
+    press({LookKey::right});
+    EXPECT_NE(panel.look.dark[LOOK_FOG_POWER], look_preset_values(panel, 1)[LOOK_FOG_POWER]);
+    press({LookKey::backspace});
+    EXPECT_EQ(panel.look.dark[LOOK_FOG_POWER], look_preset_values(panel, 1)[LOOK_FOG_POWER]);
+
+    panel.row = LOOK_PRESET_ROW_LIGHT;
+    press({LookKey::right, LookKey::left});
+    EXPECT_EQ(panel.look.light[LOOK_FOV], 76) << "presets leave the options alone";
+    panel.row = LOOK_SAVE_ROW;
+    press({LookKey::enter});
+    EXPECT_TRUE(panel.look.has_own);
+    EXPECT_EQ(panel.preset_dark, OWN_PRESET);
+    press({LookKey::delete_});
+    EXPECT_EQ(panel.look.light[LOOK_FOV], 74);
+}

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <utility>
 
+#include "app/play_arena.h"
 #include "app/play_menu.h"
 #include "base/random.h"
 #include "game/downed.h"
@@ -137,6 +138,11 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
         return app;
     }
     app.net = net_new(options.role, app.menu.name);
+    if (options.arena && !net_is_guest(app.net)) {
+        app.arena = true;
+        app.game = arena_game(options.sector);
+        return app;
+    }
     app.game = game_for(app.net, options.sector);
     run_begin(app.game);
     return app;

@@ -58,6 +58,7 @@ struct App {
     float demo_clock = 0;
     uint32_t demo_random = 0;
 
+    std::string cheat_ring{};      // the last letters and digits typed while playing
     KeySet keys_before{};          // held in the last frame
     bool enter_is_taken = false;   // by Alt+Enter, until it is let go
     bool buttons_are_off = false;  // until they are let go: a click that closes a menu never fires

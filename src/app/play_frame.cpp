@@ -7,10 +7,13 @@
 #include <utility>
 
 #include "app/play.h"
+#include "app/play_arena.h"
+#include "app/play_cheats.h"
 #include "app/play_menu.h"
 #include "app/play_panel.h"
 #include "audio/device.h"
 #include "base/numbers.h"
+#include "game/game_messages.h"
 #include "game/settings.h"
 #include "net/predict.h"
 #include "report/prof.h"
@@ -32,11 +35,6 @@ enum Phase : size_t { PHASE_INPUT = 1, PHASE_NET, PHASE_TICKS, PHASE_SENDS };
 // Neither the menu nor the look panel has the keys.
 bool game_has_keys(const App& app) {
     return !app.menu.open && !app.panel_open;
-}
-
-void hud_message(Game& game, std::string text, float seconds) {
-    game.hud.text = std::move(text);
-    game.hud.seconds = seconds;
 }
 
 // Milliseconds of one phase, while somebody looks at them.
@@ -211,7 +209,7 @@ void zoom_change(App& app, int change, FrameOutput& out) {
     zoom = uint8_t(clamp(zoom + change, 0, levels - 1));
     if (zoom != before) out.zoom = zoom_text_write(app.zoom);
     const std::string_view view = is_map ? "MAP" : "RADAR";
-    hud_message(app.game, fmt::format("{} ZOOM {}/{}", view, zoom + 1, levels), 1.2f);
+    game_set_hud_text(app.game, fmt::format("{} ZOOM {}/{}", view, zoom + 1, levels), 1.2f);
 }
 
 void map_step(App& app, const FrameInput& input, FrameOutput& out) {
@@ -316,6 +314,12 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
     enter_take(app, input);
     escape_step(app, input, out);
     if (app.menu.open && !app.panel_open) menu_step(app, input, look, out);
+    if (game_has_keys(app) && input.active && !app.demo_bot) {
+        cheats_step(app, input.typed);
+    } else {
+        app.cheat_ring.clear();
+    }
+    if (app.arena) arena_step(app, input);
     const double seconds = frame_time(app, now);
     if (look) look_panel_step(app, input, *look, float(seconds));
     profiler_step(app, input, look);

@@ -2,7 +2,10 @@
 
 void game_post_hud_message(Game&, uint8_t, std::string_view, float) {}
 
-void game_set_hud_text(Game&, std::string_view, float) {}
+void game_set_hud_text(Game& game, std::string_view text, float seconds) {
+    game.hud.text = text;
+    game.hud.seconds = seconds;
+}
 
 std::string sector_name_at(const Game&, float, float) {
     return {};

@@ -137,14 +137,12 @@ void look_save_file(LookPanel& panel);
 
 // The panel is a list of rows: a preset for each set, which set is changed, saving it, and then the
 // settings in the order of their table.
-enum LookRow : size_t {
-    LOOK_PRESET_ROW_LIGHT,
-    LOOK_PRESET_ROW_DARK,
-    LOOK_EDITED_ROW,
-    LOOK_SAVE_ROW,
-    LOOK_FIRST_SETTING
-};
-constexpr size_t LOOK_PANEL_ROWS = size_t(LOOK_FIRST_SETTING) + LOOK_COUNT;
+constexpr size_t LOOK_PRESET_ROW_LIGHT = 0;
+constexpr size_t LOOK_PRESET_ROW_DARK = 1;
+constexpr size_t LOOK_EDITED_ROW = 2;
+constexpr size_t LOOK_SAVE_ROW = 3;
+constexpr size_t LOOK_FIRST_SETTING = 4;
+constexpr size_t LOOK_PANEL_ROWS = LOOK_FIRST_SETTING + LOOK_COUNT;
 constexpr uint32_t LOOK_ROW_HEIGHT = 10;  // pixels of the page, as all places in the panel
 
 // From the top of the list; headings of sections stand between the rows.
