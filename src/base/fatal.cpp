@@ -14,6 +14,7 @@
 #include <exception>
 #include <mutex>
 #include <span>
+#include <string_view>
 #include <thread>
 #include <vector>
 
@@ -140,7 +141,10 @@ void copy_into(std::span<char> room, const std::string& text) {
 }  // namespace
 
 void fatal(std::string_view message, std::source_location place) {
-    failure_end({fmt::format("{}:{}", place.file_name(), place.line()), std::string(message)});
+    // The compiler names the file as seen from the build folder.
+    std::string_view file = place.file_name();
+    while (file.starts_with("../")) file.remove_prefix(3);
+    failure_end({fmt::format("{}:{}", file, place.line()), std::string(message)});
 }
 
 void fatal_add_hook(FatalHook hook) {
@@ -152,7 +156,9 @@ void fatal_install(const std::string& path, const std::string& first_line) {
     copy_into(note_path, path);
     copy_into(note_first_line, first_line);
     std::set_terminate(exception_end);
-    std::signal(SIGPIPE, SIG_IGN);  // a closed connection is an error text, not the end
+    // A closed connection and a full quota are error texts, not the end.
+    std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGXFSZ, SIG_IGN);
     signals_install();
 }
 
