@@ -3,6 +3,7 @@
 
 #include "app/main_check.h"
 #include "app/main_options.h"
+#include "app/main_server.h"
 #include "app/main_window.h"
 #include "game/settings.h"
 #include "platform/system.h"
@@ -14,6 +15,10 @@ int main(int count, char** arguments) {
     const LaunchOptions options = options_read(words);
     if (options.sim_secs) program_end(check_run(options));
     PICTURE_SCALE = options.cpu_scale;
+    if (options.headless_secs) {
+        server_run(options);
+        program_end(0);
+    }
     window_run(options);
     program_end(0);
 }

@@ -39,26 +39,6 @@ void net_client_start(Net& net, const SocketAddress& address) {
     console_line(fmt::format("joining {}", net.status_label));
 }
 
-Game game_for(const Net& net, std::optional<uint32_t> sector) {
-    Game game = game_new(0);
-    if (net_is_guest(net)) {
-        game.predict.has_state = false;  // until the host's first snapshot
-        game.is_predicted = true;
-        return game;
-    }
-    if (sector) sector_enter(game, level_build(*sector), false);
-    game.ready_up.enabled = true;
-    return game;
-}
-
-// Marines come into the sector as those do who join later.
-void run_begin(Game& game) {
-    game.crew.entry_wait = true;
-    for (Player& marine : game.players) {
-        if (marine.alive) marine_hold(marine, ARRIVING_LONG);
-    }
-}
-
 // Only who asks for nothing special gets the title.
 bool begins_with_title(const LaunchOptions& options) {
     const NetMode mode = options.role.mode;
@@ -90,6 +70,27 @@ std::string player_name_choose(const LaunchOptions& options, const SavedFiles& s
 }
 
 }  // namespace
+
+Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle) {
+    Game game = game_new(0);
+    if (net_is_guest(net)) {
+        game.predict.has_state = false;  // until the host's first snapshot
+        game.is_predicted = true;
+        return game;
+    }
+    game.cycle = cycle;
+    if (cycle > 1) {
+        // Whoever comes so far has found every weapon.
+        for (const Player& marine : game.players) game.crew.loadout.push_back({marine.id, 0xFF});
+    }
+    if (sector) sector_enter(game, level_build(*sector), false);
+    game.ready_up.enabled = true;
+    game.crew.entry_wait = true;
+    for (Player& marine : game.players) {
+        if (marine.alive) marine_hold(marine, ARRIVING_LONG);
+    }
+    return game;
+}
 
 void weapon_load(Player& marine, size_t slot) {
     const WeaponAmmo& ammo = WEAPON_AMMO_TABLE[slot];
@@ -143,8 +144,7 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
         app.game = arena_game(options.sector);
         return app;
     }
-    app.game = game_for(app.net, options.sector);
-    run_begin(app.game);
+    app.game = run_game_new(app.net, options.sector);
     return app;
 }
 
@@ -153,17 +153,9 @@ void app_new_run(App& app, uint32_t progress, bool join_others) {
     NetRole role = app.launch_role;
     role.join_others = join_others;
     app.net = net_new(role, app.menu.name);
-    app.game = game_for(app.net, {});
-    const uint32_t cycle = progress / CYCLE_SECTORS + 1;
-    app.game.cycle = cycle;
-    if (cycle > 1) {
-        // Whoever comes so far has found every weapon.
-        for (const Player& marine : app.game.players) {
-            app.game.crew.loadout.push_back({marine.id, 0xFF});
-        }
-    }
-    if (progress > 0) sector_enter(app.game, level_build(progress % CYCLE_SECTORS), false);
-    run_begin(app.game);
+    const std::optional<uint32_t> sector = progress % CYCLE_SECTORS;
+    app.game =
+        run_game_new(app.net, progress == 0 ? std::nullopt : sector, progress / CYCLE_SECTORS + 1);
     app.demo_bot.reset();
     app.menu.open = false;
     app.menu.in_game = true;

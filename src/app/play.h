@@ -88,6 +88,10 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved);
 // is a solo one.
 Net net_new(const NetRole& role, std::string_view player_name);
 
+// The game of a run that begins, in sector 0 or the given one. Its marines come in as those do who
+// join later. A guest gets its sector from the host.
+Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle = 1);
+
 // The weapon with the rounds that lie with it.
 void weapon_load(Player& marine, size_t slot);
 

@@ -36,6 +36,7 @@ struct Between {};  // the host is gone and no other has taken over yet
 // The key to talk, and what follows from it.
 struct TalkState {
     bool held = false;
+    uint64_t sent = 0;  // packets
 };
 
 struct Net {
@@ -46,6 +47,8 @@ struct Net {
     std::string status_label{};
     Instant started{};
     std::vector<DepartedMarine> departed{};
+    std::vector<RosterEntry> roster{};  // as last shown
+    uint64_t packets_decoded = 0;       // of voice
     TalkState talk{};
 };
 
