@@ -5,6 +5,9 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "gfx/gfx_between.h"
+#include "render/frame_camera.h"
+#include "render/frame_settings.h"
 #include "render/render_overlay.h"
 #include "render/render_passes.h"
 
@@ -36,6 +39,21 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
 
 uint32_t side_of(int size) {
     return uint32_t(std::max(size, 1));
+}
+
+// The player may ask for the light settings. The benchmark holds its own.
+void knobs_choose(Renderer& renderer, const LookValues& settings) {
+    if (renderer.knobs_held) return;
+    const bool light = round_to<uint32_t>(settings[LOOK_QUALITY]) == 2;
+    renderer.knobs = light ? KNOBS_LIGHT : KNOBS_FULL;
+}
+
+// A smooth picture stays one: its pipelines were made for it.
+void rows_follow(Renderer& renderer, const LookValues& settings) {
+    const uint32_t rows = truncate_to<uint32_t>(settings[LOOK_ROWS]);
+    if (renderer.picture_rows == 0 || renderer.picture_rows == rows) return;
+    renderer.picture_rows = rows;
+    renderer_make_targets(renderer, renderer.targets.width, renderer.targets.height);
 }
 
 }  // namespace
@@ -86,8 +104,20 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer) {
 
 void renderer_draw_frame(Renderer& renderer, Game& game) {
     if (renderer_lost_reason(renderer)) return;
+    const LookValues& settings = renderer.look_panel.look.light;
+    knobs_choose(renderer, settings);
+    game.view.canvas.lights.clear();
+    PreviousState true_places;
+    const bool in_play = game.predict.has_state && !game.players.empty();
+    if (in_play) {
+        true_places = frame_interpolate_positions(game);
+        frame_camera_choose(game);
+    }
+    frame_settings_hand_on(settings, renderer.handed_on);
+    rows_follow(renderer, settings);
     render_level_update(renderer, game);
     render_frame_prepare(renderer, game, frame_look_choose(renderer, game.level));
     render_overlay_draw(renderer, game);
     render_passes_draw(renderer);
+    if (in_play) frame_restore_positions(game, true_places);
 }

@@ -56,8 +56,8 @@ struct SunCaster {
 };
 
 struct Renderer {
-    LookPanel
-        look_panel{};  // the settings of the picture; the shell keeps them when all else fails
+    LookPanel look_panel{};  // the shell keeps it when all else fails
+    LookValues handed_on{};  // what others were last told of it
     RenderDevice card{};
     RenderPipelines pipelines{};
     RenderResources resources{};

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "levels/world.h"
 #include "render/palette.h"
 #include "render/render.h"
 #include "render/render_lights.h"
@@ -119,8 +120,19 @@ float arrival_flash(const Player& marine) {
     return light > 0.02f ? 0.8f * light : 0;
 }
 
+// Below the surface of acid or melt there is little else to see.
+Vec4 drowned_flash(const Level& level, const Player& marine) {
+    const Liquid liquid = world_liquid_at(level, marine.x, marine.z);
+    if (marine.y >= liquid.surface + 9) return {};
+    if (liquid.kind == LiquidKind::acid) return {0.1f, 0.34f, 0.04f, 0.86f};
+    if (liquid.kind == LiquidKind::melt) return {0.95f, 0.24f, 0.02f, 0.88f};
+    return {};
+}
+
 Vec4 flash_of(const Game& game) {
     const Player* marine = local_marine(game);
+    const Vec4 drowned = marine ? drowned_flash(game.level, *marine) : Vec4{};
+    if (drowned.w > 0) return drowned;
     if (const float arrival = marine ? arrival_flash(*marine) : 0; arrival > 0) {
         return {0.85f, 0.95f, 1, arrival};
     }
@@ -140,6 +152,27 @@ Vec4 warp_of(const ReadyUp& ready) {
     const float u = std::min(ready.timer / 4, 1.0f);
     const float w = ready.countdown >= 0 ? std::min(ready.countdown / 0.8f, 1.0f) : 0;
     return {ready.timer, 0.2f * u * (2 - u) + 0.08f + 1.6f * w * w, w, 1};
+}
+
+// Dust at the marine, and the wall of the storm on the horizon.
+void storm_fill(FrameUniform& out, const Game& game) {
+    constexpr float BAND = 2100;  // depth of the wall
+    constexpr float FADE = 2760;
+    const Player* marine = local_marine(game);
+    out.flow.z = -1;
+    if (!game.level.storm || !marine) return;
+    const Storm& storm = *game.level.storm;
+    const float here = world_storm_exposure_at(game.level, marine->x, marine->z).exposure;
+    const float above = 0.3f * storm_exposure_at(storm, marine->x, marine->z).exposure;
+    out.quality.z = here > 0 ? here : above;
+    out.flow.w = storm.heading;
+    if (storm.front < 0) return;
+    const float front = 230 * storm.front - 2530 - storm.reach;
+    const float ahead = (marine->x - storm.centre_x) * std::cos(storm.heading) +
+                        (marine->z - storm.centre_z) * std::sin(storm.heading) - front;
+    const float outside = std::max({ahead, -BAND - ahead, 0.0f});
+    out.quality.w = front;
+    out.flow.z = std::max(1 - outside / FADE, 0.0f);
 }
 
 // Whether anything is left for the grade to do with a picture of large pixels.
@@ -177,7 +210,7 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
     out.warp = warp_of(game.ready_up);
     out.quality = {float(renderer.knobs.relief_steps),
                    renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, 0, 0};
-    out.flow.z = -1;
+    storm_fill(out, game);
     frame.graded = needs_grade(out);
 }
 

@@ -12,3 +12,7 @@ float ceiling_above(const Level& level, float x, float z);
 
 // Where a lamp's light comes from: a little below the lamp, which itself hangs below the ceiling.
 Vec3 lamp_source(const Level& level, const Lamp& lamp);
+
+// Share of a lamp's light at a distance, as the shader has it: a bright pool at the source, a long
+// soft tail, exactly 0 at the radius.
+float lamp_falloff(float distance, float radius);

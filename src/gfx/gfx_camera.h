@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+
+#include "game/game.h"
+
+// From where a picture is drawn.
+
+// The eyes of a marine, with the bob of its steps and the shake of heavy things near it, into the
+// game's camera.
+void frame_setup_camera(Game& game, size_t marine);
+
+// Circles the marines at the end of a cycle; none before.
+std::optional<CameraOverride> flyby_camera_pose(const Game& game);
+
+// Beside the local marine while it arrives; none once it plays.
+std::optional<CameraOverride> detached_camera_pose(Game& game);
+
+// How many pixels of the game's canvas one unit at a distance of one fills, for the player's field
+// of view.
+float camera_focal(const Game& game);

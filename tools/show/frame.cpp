@@ -1,0 +1,74 @@
+#include <fmt/format.h>
+
+#include <chrono>
+
+#include "base/fatal.h"
+#include "base/text.h"
+#include "game/game.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+#include "png.h"
+#include "render/render.h"
+#include "show.h"
+
+namespace {
+
+constexpr uint32_t WIDTH = 1280;
+constexpr uint32_t HEIGHT = 800;
+constexpr uint32_t ROWS = 270;
+constexpr int TIMED_FRAMES = 20;
+
+float number(Words words, size_t word, float otherwise) {
+    return word < words.size() ? text_number<float>(words[word]).value_or(otherwise) : otherwise;
+}
+
+// The local marine where the words want it, else at the start of the sector.
+void marine_place(Game& game, Words words) {
+    if (game.players.empty()) return;
+    Player& marine = game.players[game.local_index];
+    marine.state = IN_PLAY;
+    marine.x = number(words, 2, marine.x);
+    marine.z = number(words, 3, marine.z);
+    marine.yaw = number(words, 4, marine.yaw);
+    marine.pitch = number(words, 5, marine.pitch);
+    marine.y = level_floor_at(game.level, marine.x, marine.z) + EYE_HEIGHT;
+}
+
+std::vector<uint32_t> picture_read(const Renderer& renderer) {
+    auto pixels =
+        gpu_texture_read(renderer.card, renderer.targets.offscreen->texture, WIDTH, HEIGHT);
+    if (!pixels) fatal(pixels.error());
+    return std::move(*pixels);
+}
+
+// Milliseconds a frame, with the card's own time.
+double frame_time(Renderer& renderer, Game& game) {
+    using Clock = std::chrono::steady_clock;
+    const auto start = Clock::now();
+    for (int i = 0; i < TIMED_FRAMES; ++i) {
+        game.clock += TICK;
+        renderer_draw_frame(renderer, game);
+    }
+    picture_read(renderer);
+    return std::chrono::duration<double, std::milli>(Clock::now() - start).count() / TIMED_FRAMES;
+}
+
+int frame_show(Words words) {
+    const auto sector = words.size() < 2 ? std::nullopt : text_number<uint32_t>(words[0]);
+    if (!sector) return 1;
+    Game game = game_new(0);
+    sector_enter(game, level_build(*sector), false);
+    marine_place(game, words);
+    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
+    if (!renderer) fatal(renderer.error());
+    renderer_draw_frame(*renderer, game);
+    png_write(words[1], picture_read(*renderer), WIDTH, HEIGHT);
+    fmt::print("{}, {:.1f} ms a frame\n", renderer->card.description, frame_time(*renderer, game));
+    if (const auto reason = renderer_lost_reason(*renderer)) fmt::print("{}\n", *reason);
+    return 0;
+}
+
+const bool added = show_add({"frame", "SECTOR FILE [X Z YAW PITCH]",
+                             "what a marine sees, and how long the card takes", frame_show});
+
+}  // namespace
