@@ -413,7 +413,7 @@ static Rig crystal() {
 static Rig chain() {
     Rig r{.name = "decor_chain", .hull = 0x806A50, .texture = 64, .rust = 0.6};
     part(r, "chassis", "-", {0, 0, 0});
-    box(r, {.x = {-10.6, 10.6},
+    box(r, {.x = {-11, 11},
             .y = {0, 4},
             .z = {-10, 10},
             .top = {.x = {-10, 10}, .z = {-9, 9}},
