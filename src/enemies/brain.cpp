@@ -1,5 +1,11 @@
 #include "enemies/brain.h"
 
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "levels/world.h"
+
 void machine_think(Game&, Machine&, const MachineSense&) {}
 
 bool machine_kind_maneuver(Game&, Machine&, const MachineSense&) {
@@ -39,7 +45,20 @@ std::optional<Vec2> machine_path_dir(Game&, Machine&, Vec2, bool) {
 
 void machine_circle_target(Game&, Machine&, const MachineSense&, float, float) {}
 
-std::optional<Vec2> find_free_spot_around(const Level&, Vec2, float, float, bool) {
+std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float radius, float y,
+                                          bool through_doors) {
+    const auto fits = [&](Vec2 spot) {
+        return world_circle_fits(level, spot.x, spot.z, radius, y, through_doors);
+    };
+    if (fits(point)) return {};
+    for (int ring = 1; ring <= 12; ++ring) {
+        const float distance = float(ring) * 0.12f * radius;
+        for (int i = 0; i < 16; ++i) {
+            const Vec2 direction = heading_direction(float(i) * TAU / 16);
+            if (fits(point + direction * distance))
+                return point + direction * std::min(distance, 5.0f);
+        }
+    }
     return {};
 }
 

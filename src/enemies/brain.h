@@ -32,7 +32,8 @@ std::optional<Vec2> machine_path_dir(Game& game, Machine& machine, Vec2 point, b
 void machine_circle_target(Game& game, Machine& machine, const MachineSense& sense, float distance,
                            float speed_factor);
 
-// The nearest place where a body of that radius, with its feet at `y`, can stand.
+// For a body that is stuck, its feet at `y`: a short step toward the nearest place where it can
+// stand. Nothing while it stands free.
 std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float radius, float y,
                                           bool through_doors);
 

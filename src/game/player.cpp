@@ -1,21 +1,173 @@
 #include "game/player.h"
 
-Player player_reset_spawn(const Game&, uint8_t) {
-    return {};
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "base/numbers.h"
+#include "game/combat.h"
+#include "game/cycles.h"
+#include "game/game.h"
+#include "game/game_messages.h"
+#include "game/hides.h"
+#include "game/weapons.h"
+#include "levels/world.h"
+
+namespace {
+
+constexpr float ENTRY_COOLDOWN = 0.25f;  // no shot right after the arrival
+constexpr float SHORT_ARRIVAL = 2.7f;
+constexpr float LONG_ARRIVAL = 5.4f;
+
+// The pads of the first sector, a seat each.
+constexpr auto DOCK_PADS = std::to_array<Vec2>({
+    {224, 1120},
+    {288, 1120},
+    {224, 1184},
+    {288, 1184},
+});
+
+// Marines arrive side by side.
+Vec2 spawn_point(const Level& level, Vec2 base, uint8_t id) {
+    if (level.index == 0 && level.name.empty()) return DOCK_PADS[id & 3];
+    return base + Vec2{id & 1 ? 20.0f : -20.0f, id & 2 ? 20.0f : -20.0f};
 }
 
-void marine_input_step(Game&, size_t, const LocalInput&) {}
-
-void marine_input_step(Game&, size_t, const PlayerInput&) {}
-
-void marines_entry_step(Game&) {}
-
-void player_step_view_and_move(Game&, Player&, float, float, float, float, bool) {}
-
-void player_move(Game&, Player&, float, float, bool) {}
-
-BodyContact player_push_out_of_bodies(Game&, size_t) {
-    return {};
+void marine_enter_play(Player& marine) {
+    marine.state = IN_PLAY;
+    if (!marine.alive) return;
+    MarineGear& gear = marine.gear;
+    gear.weapon_wanted = gear.weapon;
+    gear.hands = ViewmodelState::idle;
+    gear.hands_time = gear.hands_length = 0;
+    gear.fire_cooldown = std::max(gear.fire_cooldown, ENTRY_COOLDOWN);
 }
 
-void player_cycle_weapon(Player&, int) {}
+struct Buttons {
+    bool fire = false;
+    bool second = false;
+    bool use = false;
+};
+
+// What the buttons do in this tick. A new press brings a waiting marine into play; that press does
+// nothing else, until all buttons are up again.
+Buttons buttons_take(Player& marine, Buttons held) {
+    const auto bits = uint8_t(held.fire | held.second << 1 | held.use << 2);
+    const uint8_t pressed = bits & ~marine.input.buttons;
+    marine.input.buttons = bits;
+    if (marine.state != IN_PLAY) {
+        if (pressed) marine_enter_play(marine);
+        marine.input.button_latch = bits != 0;
+        return {};
+    }
+    if (bits == 0) marine.input.button_latch = false;
+    return marine.input.button_latch ? Buttons{} : held;
+}
+
+bool shoulder_allowed(const Player& marine) {
+    return marine.state == IN_PLAY && !marine_is_downed(marine);
+}
+
+void weapon_choose(Player& marine, size_t slot) {
+    if (slot < WEAPONS && marine_owns(marine, slot) && !marine_is_downed(marine))
+        marine.gear.weapon_wanted = slot;
+}
+
+void marine_fire_and_use(Game& game, size_t index, Buttons action, bool shoulder) {
+    player_weapon_step(game, index, action.fire);
+    shoulder_weapon_step(game, index, shoulder);
+    bool& latch = game.crew.use_latches[std::min(index, game.crew.use_latches.size() - 1)];
+    const bool pressed = action.use && !latch;
+    latch = action.use;
+    if (pressed) lifts_and_gates_step(game, index);
+}
+
+struct FallDeath {
+    std::string_view text;
+    uint32_t spray;  // colour, 0 none
+};
+
+FallDeath fall_death(LiquidKind liquid, bool outdoor) {
+    switch (liquid) {
+        case LiquidKind::acid:
+            return {"DISSOLVED IN ACID", 0x60D030};
+        case LiquidKind::melt:
+            return {"BURNT IN THE MELT", 0xFF7018};
+        case LiquidKind::abyss:
+            return {outdoor ? "FELL INTO THE ABYSS" : "LOST IN SPACE", 0};
+        case LiquidKind::chasm:
+        case LiquidKind::none:
+            break;
+    }
+    return {"FELL INTO CHASM", 0};
+}
+
+void fall_death_show(Game& game, const Player& marine) {
+    const Liquid liquid = world_liquid_at(game.level, marine.x, marine.z);
+    const auto [text, spray] = fall_death(liquid.kind, game.level.outdoor);
+    if (spray) particles_burst(game, {marine.x, liquid.surface, marine.z}, 26, spray, 250, 2.4f);
+    game.hud.shake = 1;
+    game_set_hud_text(game, text, 3);
+}
+
+}  // namespace
+
+Player player_reset_spawn(const Game& game, uint8_t id) {
+    const Level& level = game.level;
+    const RespawnPoint base = game.crew.respawn_point.value_or(
+        RespawnPoint{level.start_x, level.start_z, level.start_yaw});
+    const Vec2 spot = spawn_point(level, {base.x, base.z}, id);
+    Player marine;
+    marine.id = id;
+    marine.x = marine.safe_x = spot.x;
+    marine.z = marine.safe_z = spot.z;
+    marine.y = level_floor_at(level, spot.x, spot.z) + EYE_HEIGHT;
+    marine.yaw = base.yaw;
+    return marine;
+}
+
+void marine_input_step(Game& game, size_t index, const LocalInput& input) {
+    Player& marine = game.players[index];
+    if (input.weapon >= 0) weapon_choose(marine, size_t(input.weapon));
+    if (input.wheel != 0) player_cycle_weapon(marine, input.wheel);
+    const Buttons action = buttons_take(marine, {input.fire, input.second, input.use});
+    const bool shoulder = input.shoulder && shoulder_allowed(marine);
+
+    const bool was_alive = marine.alive;
+    player_step_view_and_move(game, marine, input.forward, input.strafe, input.yaw_change,
+                              input.pitch_rate, action.second);
+    player_push_out_of_bodies(game, index);
+    if (was_alive && !marine.alive) fall_death_show(game, marine);
+
+    game.harm.actor_input_seq = uint16_t(++game.predict.input_counter);
+    marine_fire_and_use(game, index, action, shoulder);
+}
+
+void marine_input_step(Game& game, size_t index, const PlayerInput& input) {
+    if (!input.present) return;
+    Player& marine = game.players[index];
+    const Buttons action = buttons_take(marine, {input.fire, input.second, input.use});
+    const bool shoulder = input.shoulder && shoulder_allowed(marine);
+
+    marine.yaw = input.yaw;
+    marine.pitch = clamp(input.pitch, pitch_lowest(marine), PITCH_HIGHEST);
+    // Only a change counts: the host may have given the marine another weapon meanwhile.
+    if (input.weapon != marine.input.requested_slot) {
+        marine.input.requested_slot = input.weapon;
+        weapon_choose(marine, input.weapon);
+    }
+
+    player_step_view_and_move(game, marine, input.forward, input.strafe, 0, 0, action.second);
+    player_push_out_of_bodies(game, index);
+    game.harm.actor_input_seq = uint16_t(input.sequence);
+    marine_fire_and_use(game, index, action, shoulder);
+}
+
+void marines_entry_step(Game& game) {
+    for (Player& marine : game.players) {
+        if (marine.state == IN_PLAY) continue;
+        marine.state_time += TICK;
+        const bool slowly = marine.state & 1;
+        if (marine.state_time >= (slowly ? LONG_ARRIVAL : SHORT_ARRIVAL)) marine_enter_play(marine);
+    }
+}

@@ -134,8 +134,26 @@ struct Player {
 
 constexpr float EYE_HEIGHT = 45;
 
+constexpr float MARINE_RADIUS = 14;
+
 constexpr bool marine_owns(const Player& marine, size_t slot) {
     return marine.gear.owned >> slot & 1;
+}
+
+constexpr bool marine_is_downed(const Player& marine) {
+    return marine.alive && marine.bleed_out > 0;
+}
+
+// Owned, and enough ammunition for a shot.
+constexpr bool weapon_is_usable(const Player& marine, size_t slot) {
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+    return marine_owns(marine, slot) && marine.gear.ammo[weapon.pool] >= weapon.per_shot;
+}
+
+// How far a marine looks up and down; not at all down while it is downed.
+constexpr float PITCH_HIGHEST = 1.15f;
+constexpr float pitch_lowest(const Player& marine) {
+    return marine.bleed_out > 0 ? 0.14f : -PITCH_HIGHEST;
 }
 
 // Marines and machines are named by their position in the game's lists.
@@ -164,7 +182,7 @@ struct BodyContact {
     size_t machine = 0;
 };
 
-// Keeps the marine out of other marines and of machines.
+// Keeps the marine out of machines, vaults and titans. Small machines give way to it.
 BodyContact player_push_out_of_bodies(Game& game, size_t marine);
 
 // Wheel notches to the next owned weapon with ammunition; never 0.

@@ -1,0 +1,265 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/trig.h"
+#include "enemies/brain.h"
+#include "game/game.h"
+#include "game/player.h"
+#include "game/settings.h"
+#include "levels/world.h"
+
+// Units, seconds and units a second, unless a name says otherwise.
+
+namespace {
+
+constexpr float TOP_SPEED = 320;   // at full pace
+constexpr float FRICTION = 6;      // shares a second
+constexpr float GROUND_GRIP = 12;  // top speeds gained a second
+constexpr float AIR_GRIP = 1.1f;
+constexpr float HOVER_GRIP = 2.75f;
+constexpr float GRAVITY = 820;
+constexpr float JUMP_SPEED = 272;
+constexpr float JUMP_BUFFER = 0.15f;  // a jump pressed so early before the landing still counts
+constexpr float HOVER_TIME = 1.1f;    // after a jump pad
+constexpr float HOVER_SPEED = 6;      // upwards
+constexpr float PROP_STEP = 24.5f;    // the highest prop that a marine steps onto
+constexpr float STORM_WIND = 62;
+constexpr float STEP_SPEED = 24;  // slower feet make no steps
+
+Vec2 velocity_of(const Player& marine) {
+    return {marine.vel_x, marine.vel_z};
+}
+
+void velocity_set(Player& marine, Vec2 velocity) {
+    marine.vel_x = velocity.x;
+    marine.vel_z = velocity.z;
+}
+
+// Where the controls want to go, and how fast.
+struct Wish {
+    Vec2 direction{};
+    float speed = 0;
+};
+
+Wish wish_of(float yaw, float forward, float strafe) {
+    const Vec2 ahead = heading_direction(yaw);
+    const Vec2 wanted = ahead * forward + Vec2{-ahead.z, ahead.x} * strafe;
+    const float amount = length(wanted);
+    if (amount <= 0.001f) return {};
+    return {wanted * (1 / amount), std::min(amount, 1.0f) * TOP_SPEED * RUN_PACE};
+}
+
+// Gains speed the wished way, never more than is wished.
+void accelerate(Player& marine, const Wish& wish, float grip) {
+    const float missing = wish.speed - dot(velocity_of(marine), wish.direction);
+    if (wish.speed <= 0 || missing <= 0) return;
+    const float gain = std::min(grip * wish.speed * TICK, missing);
+    velocity_set(marine, velocity_of(marine) + wish.direction * gain);
+}
+
+void pull_end(Player& marine) {
+    marine.pull.active = 0;
+    velocity_set(marine, {});
+}
+
+// A rope that holds the marine drags it over level ground, until it would fall or get wet.
+void pull_step(const Level& level, Player& marine) {
+    MarinePull& pull = marine.pull;
+    marine.jump_buffer = 0;
+    pull.left -= TICK;
+    if (pull.left <= 0) return pull_end(marine);
+    const Vec2 here{marine.x, marine.z};
+    const Vec2 rope = pull.target - here;
+    const float distance = length(rope);
+    if (distance <= pull.stop) return velocity_set(marine, {});
+
+    const Vec2 direction = rope * (1 / distance);
+    const float speed = std::min(pull.speed, (distance - pull.stop) / TICK);
+    const Vec2 ahead = here + direction * (speed * TICK + MARINE_RADIUS);
+    const Cell cell = world_cell_at(ahead.x, ahead.z);
+    const bool wet = world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
+    const float drop = level_floor_at(level, here.x, here.z) - world_floor_at(level, cell);
+    if (wet || drop > STEP_HEIGHT) return pull_end(marine);
+    velocity_set(marine, direction * speed);
+}
+
+void run_step(Player& marine, const Wish& wish) {
+    if (length(velocity_of(marine)) > 0.001f)
+        velocity_set(marine, velocity_of(marine) * (1 - FRICTION * TICK));
+    accelerate(marine, wish, GROUND_GRIP);
+    if (marine.jump_buffer <= 0) return;
+    marine.vspeed = JUMP_SPEED;
+    marine.on_ground = false;
+    marine.jump_buffer = 0;
+}
+
+void drift_step(Player& marine, const Wish& wish) {
+    accelerate(marine, wish, AIR_GRIP);
+    marine.jump_buffer = std::max(marine.jump_buffer - TICK, 0.0f);
+}
+
+// The floor, or a prop low enough to stand on.
+float ground_height(const Level& level, const Player& marine) {
+    float height = level_floor_at(level, marine.x, marine.z);
+    const float reachable = marine.y - EYE_HEIGHT + PROP_STEP;
+    for (const Prop& prop : level.props) {
+        if (!prop.standing || prop.radius <= 0) continue;
+        const float reach = 0.8f * prop.radius + MARINE_RADIUS;
+        if (length(Vec2{marine.x - prop.x, marine.z - prop.z}) >= reach) continue;
+        const float top = level_floor_at(level, prop.x, prop.z) + prop.height;
+        if (top > height && top <= reachable) height = top;
+    }
+    return height;
+}
+
+void rise_and_fall(Player& marine, const Wish& wish, bool jump) {
+    const bool hovers = jump && !marine.on_ground && marine.hover_left > 0 && marine.vspeed < 90;
+    if (hovers) {
+        marine.hover_left = std::max(marine.hover_left - TICK, 0.0f);
+        marine.vspeed += (HOVER_SPEED - marine.vspeed) * 0.15f;
+        accelerate(marine, wish, HOVER_GRIP);
+    } else {
+        marine.vspeed -= GRAVITY * TICK;
+    }
+    marine.y += marine.vspeed * TICK;
+}
+
+void jump_pad_launch(Player& marine, const Pad& pad) {
+    marine.vspeed = std::sqrt(std::max(pad.power, 8.0f) * 2 * GRAVITY);
+    marine.on_ground = false;
+    marine.jump_buffer = 0;
+    marine.hover_left = HOVER_TIME;
+}
+
+void land(const Level& level, Player& marine, float floor) {
+    marine.on_ground = floor + EYE_HEIGHT >= marine.y;
+    if (!marine.on_ground) return;
+    marine.y = floor + EYE_HEIGHT;
+    marine.vspeed = 0;
+    marine.hover_left = 0;
+    const auto carries = [&](const Pad& pad) {
+        return length(Vec2{marine.x - pad.x, marine.z - pad.z}) < 30 && std::abs(pad.y - floor) < 6;
+    };
+    const auto pad = std::ranges::find_if(level.pads, carries);
+    if (pad != level.pads.end()) jump_pad_launch(marine, *pad);
+}
+
+void stay_below_ceiling(const Level& level, Player& marine) {
+    const float ceiling = world_ceiling_at(level, world_cell_at(marine.x, marine.z));
+    if (marine.y <= ceiling) return;
+    marine.y = ceiling;
+    marine.vspeed = std::min(marine.vspeed, 0.0f);
+}
+
+void leave_walls(const Level& level, Player& marine) {
+    const auto spot = find_free_spot_around(level, {marine.x, marine.z}, MARINE_RADIUS,
+                                            marine.y - EYE_HEIGHT, marine.door_pass);
+    if (!spot) return;
+    marine.x = spot->x;
+    marine.z = spot->z;
+}
+
+Vec2 wind_at(const Level& level, const Player& marine) {
+    const float exposure = world_storm_exposure_at(level, marine.x, marine.z).exposure;
+    if (exposure == 0) return {};
+    return heading_direction(level.storm->heading) * (exposure * STORM_WIND);
+}
+
+// One axis after the other, so that walls let marines slide along them.
+void walk(const Level& level, Player& marine) {
+    const Vec2 wind = wind_at(level, marine);
+    const float feet = marine.y - EYE_HEIGHT;
+    const auto fits = [&](float x, float z) {
+        return world_circle_fits(level, x, z, MARINE_RADIUS, feet, marine.door_pass);
+    };
+    const float x = marine.x + (wind.x + marine.vel_x) * TICK;
+    const bool x_free = fits(x, marine.z);
+    if (x_free) marine.x = x;
+    const float z = marine.z + (wind.z + marine.vel_z) * TICK;
+    const bool z_free = fits(marine.x, z);
+    if (z_free) marine.z = z;
+
+    const bool stopped = (!x_free && marine.vel_x != 0) || (!z_free && marine.vel_z != 0);
+    if (!x_free) marine.vel_x = 0;
+    if (!z_free) marine.vel_z = 0;
+    if (stopped && marine.pull.active) pull_end(marine);
+}
+
+void footsteps(Player& marine) {
+    const float speed = length(velocity_of(marine));
+    if (speed > STEP_SPEED && marine.on_ground) marine.step_phase += (speed * 0.025f + 6) * TICK;
+}
+
+bool sinks_in(Liquid liquid, float eye) {
+    switch (liquid.kind) {
+        case LiquidKind::chasm:
+            return liquid.surface + 2 > eye - EYE_HEIGHT;
+        case LiquidKind::acid:
+        case LiquidKind::melt:
+            return liquid.surface + 6 > eye;
+        case LiquidKind::abyss:
+            return liquid.surface > eye;
+        case LiquidKind::none:
+            break;
+    }
+    return false;
+}
+
+void meet_liquids(const Level& level, Player& marine) {
+    const Liquid liquid = world_liquid_at(level, marine.x, marine.z);
+    if (liquid.kind == LiquidKind::none && marine.on_ground) {
+        marine.safe_x = marine.x;
+        marine.safe_z = marine.z;
+    }
+    if (!sinks_in(liquid, marine.y)) return;
+    if (!marine.no_harm) {
+        marine.health = 0;
+        marine.alive = false;
+        return;
+    }
+    marine.x = marine.safe_x;
+    marine.z = marine.safe_z;
+    marine.y = level_floor_at(level, marine.x, marine.z) + EYE_HEIGHT;
+    marine.vspeed = 0;
+    velocity_set(marine, {});
+}
+
+// A press counts for a while, so that it may come a little before the landing.
+void note_jump(Player& marine, bool jump) {
+    if (jump && !marine.jump_held) marine.jump_buffer = JUMP_BUFFER;
+    marine.jump_held = jump;
+}
+
+}  // namespace
+
+void player_move(Game& game, Player& marine, float forward, float strafe, bool jump) {
+    const Level& level = game.level;
+    const bool downed = marine_is_downed(marine);
+    note_jump(marine, jump && !downed);
+    if (!marine.alive) {
+        marine.jump_buffer = 0;
+        return;
+    }
+    if (marine.state != IN_PLAY) {
+        velocity_set(marine, {});
+        marine.jump_buffer = 0;
+    }
+    const bool acts = marine.state == IN_PLAY && !downed;
+    const Wish wish = acts ? wish_of(marine.yaw, forward, strafe) : Wish{};
+
+    if (marine.pull.active) {
+        pull_step(level, marine);
+    } else if (marine.on_ground) {
+        run_step(marine, wish);
+    } else {
+        drift_step(marine, wish);
+    }
+    const float floor = ground_height(level, marine);
+    rise_and_fall(marine, wish, marine.jump_held);
+    land(level, marine, floor);
+    stay_below_ceiling(level, marine);
+    leave_walls(level, marine);
+    walk(level, marine);
+    footsteps(marine);
+    meet_liquids(level, marine);
+}

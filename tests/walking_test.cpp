@@ -1,0 +1,195 @@
+#include <gtest/gtest.h>
+
+#include "game/game.h"
+#include "small_game.h"
+
+namespace {
+
+constexpr const char* HALL = "############/#..........#/#M.........#/#..........#/############";
+
+void hold(Game& game, const LocalInput& input, int ticks) {
+    for (int tick = 0; tick < ticks; ++tick) marine_input_step(game, 0, input);
+}
+
+}  // namespace
+
+TEST(Walking, MarinesReachTheirSpeedAndSlideToAStop) {
+    Game game = game_from_map(HALL);
+    Player& marine = game.players[0];
+    hold(game, {.forward = 1, .strafe = 1}, 20);
+    EXPECT_NEAR(std::hypot(marine.vel_x, marine.vel_z), 224, 0.1f) << "no faster across";
+    marine.vel_x = 100;
+    marine.vel_z = 0;
+    hold(game, {}, 1);
+    EXPECT_NEAR(marine.vel_x, 90, 0.01f);
+}
+
+TEST(Walking, MarinesClimbStepsAndSlideAlongWalls) {
+    struct Case {
+        const char* map;
+        float prop;  // height of the barrel
+        bool passes;
+    };
+    const Case cases[] = {
+        {"#######/#M....#/#######", 0,     true },
+        {"#######/#M1...#/#######", 0,     true }, // 24 high
+        {"#######/#M2...#/#######", 0,     false},
+        {"#######/#M1234#/#######", 0,     true },
+        {"#######/#M+...#/#######", 0,     false},
+        {"#######/#M.B..#/#######", 24.5f, true },
+        {"#######/#M.B..#/#######", 25,    false},
+    };
+    for (const auto& [map, prop, passes] : cases) {
+        Game game = game_from_map(map);
+        if (prop > 0) game.level.props[0].height = prop;
+        game.players[0].yaw = 0.3f;  // into the side wall
+        hold(game, {.forward = 1}, 120);
+        EXPECT_EQ(game.players[0].x > 330, passes) << map << " " << prop;
+    }
+}
+
+TEST(Walking, AJumpCountsALittleBeforeTheLanding) {
+    struct Case {
+        int early;  // ticks before the landing
+        bool jumps;
+    };
+    for (auto [early, jumps] : {
+             Case{1,  true },
+             Case{8,  true },
+             Case{11, false}
+    }) {
+        Game game = game_from_map(HALL);
+        const Player& marine = game.players[0];
+        hold(game, {.second = true}, 2);
+        EXPECT_FALSE(marine.on_ground);
+        int ticks = 0;
+        for (; !marine.on_ground; ++ticks) hold(game, {.second = true}, 1);
+        hold(game, {.second = true}, 3);
+        EXPECT_TRUE(marine.on_ground) << "holding on is no new jump";
+
+        hold(game, {}, 1);
+        hold(game, {.second = true}, 2);
+        hold(game, {}, ticks - early);
+        hold(game, {.second = true}, early);
+        hold(game, {.second = true}, 2);
+        EXPECT_EQ(marine.on_ground, !jumps) << early;
+    }
+}
+
+TEST(Walking, PadsThrowAndHoldingJumpHovers) {
+    Game game = game_from_map("#####/#...#/#.M.#/#...#/#####");
+    game.level.ceil.assign(game.level.ceil.size(), 1000);
+    Player& marine = game.players[0];
+    float highest = 0;
+    const auto air_time = [&](bool hovers) {
+        game.level.pads = {
+            {.x = marine.x, .z = marine.z, .y = 0, .power = 100}
+        };
+        hold(game, {}, 1);
+        game.level.pads.clear();
+        int ticks = 0;
+        for (; !marine.on_ground; ++ticks) {
+            hold(game, {.second = hovers}, 1);
+            highest = std::max(highest, marine.y - EYE_HEIGHT);
+        }
+        return ticks;
+    };
+    const int without = air_time(false);
+    EXPECT_NEAR(highest, 100, 5);
+    EXPECT_GT(air_time(true), without + 40);
+}
+
+TEST(Walking, LiquidsTakeWhoIsNotProtected) {
+    struct Case {
+        const char* map;
+        bool protected_;
+        const char* says;
+    };
+    const Case cases[] = {
+        {"#####/#M~~#/#####", false, "DISSOLVED IN ACID"},
+        {"#####/#M~~#/#####", true,  ""                 },
+    };
+    for (const auto& [map, protected_, says] : cases) {
+        Game game = game_from_map(map);
+        Player& marine = game.players[0];
+        marine.no_harm = protected_;
+        hold(game, {.forward = 1}, 90);
+        EXPECT_EQ(marine.alive, protected_);
+        EXPECT_EQ(game.hud.text, says);
+    }
+}
+
+TEST(Walking, ThePressThatBringsAMarineIntoPlayDoesNothingElse) {
+    Game game = game_from_map(HALL);
+    Player& marine = game.players[0];
+    marine.state = ARRIVING_SHORT;
+    marine.input.buttons = 1;
+    hold(game, {.forward = 1, .fire = true}, 5);
+    EXPECT_EQ(marine.state, ARRIVING_SHORT) << "held from before";
+    EXPECT_EQ(marine.vel_x, 0);
+    hold(game, {.fire = true, .second = true}, 5);
+    EXPECT_EQ(marine.state, IN_PLAY);
+    EXPECT_TRUE(marine.on_ground) << "the press is swallowed";
+    hold(game, {}, 1);
+    hold(game, {.second = true}, 2);
+    EXPECT_FALSE(marine.on_ground);
+
+    marine.state = ARRIVING_LONG;
+    marine.state_time = 0;
+    for (int tick = 0; tick < 320; ++tick) marines_entry_step(game);
+    EXPECT_EQ(marine.state, ARRIVING_LONG);
+    for (int tick = 0; tick < 6; ++tick) marines_entry_step(game);
+    EXPECT_EQ(marine.state, IN_PLAY);
+}
+
+TEST(Walking, TheWheelPassesWeaponsWithoutAmmunition) {
+    struct Case {
+        int steps;
+        size_t from;
+        int cells;
+        size_t to;
+    };
+    const Case cases[] = {
+        {1,  FIST,      19, SHOTGUN },
+        {1,  LIGHTNING, 19, FIST    }, // the imploder needs 20
+        {1,  LIGHTNING, 20, IMPLODER},
+        {-1, FIST,      20, IMPLODER},
+        {-3, FIST,      20, SHOTGUN },
+        {12, FIST,      20, FIST    }, // 8 notches at most
+    };
+    for (const auto& [steps, from, cells, to] : cases) {
+        Player marine;
+        marine.gear.owned =
+            1 << FIST | 1 << SHOTGUN | 1 << NAILGUN | 1 << LIGHTNING | 1 << IMPLODER;
+        marine.gear.ammo = {10, 0, 0, cells, 0};
+        marine.gear.weapon_wanted = from;
+        player_cycle_weapon(marine, steps);
+        EXPECT_EQ(marine.gear.weapon_wanted, to) << steps << " from " << from;
+        marine.bleed_out = 3;
+        player_cycle_weapon(marine, 1);
+        EXPECT_EQ(marine.gear.weapon_wanted, to) << "downed";
+    }
+}
+
+TEST(Walking, MachinesStopMarinesOrStepAside) {
+    struct Case {
+        const char* map;
+        bool walks;
+        bool steps_aside;
+    };
+    const Case cases[] = {
+        {"#######/#..Mw.#/#######", false, true },
+        {"#######/#..Mw.#/#######", true,  false},
+        {"#######/#..Mt.#/#######", false, false},
+    };
+    for (const auto& [map, walks, steps_aside] : cases) {
+        Game game = game_from_map(map);
+        Player& marine = game.players[0];
+        Machine& machine = game.machines[0];
+        machine.x = marine.x + 20;
+        const float before = machine.x;
+        hold(game, {.forward = walks ? 1.0f : 0.0f}, 20);
+        EXPECT_EQ(machine.x > before, steps_aside) << map << walks;
+        EXPECT_GT(machine.x - marine.x, 27) << "they never overlap";
+    }
+}

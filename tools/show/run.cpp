@@ -1,0 +1,106 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "game/game.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+#include "show.h"
+
+namespace {
+
+struct TapeButton {
+    std::string_view name;
+    void (*press)(LocalInput& input, float value);
+    bool once;  // lasts one tick; the number is no time
+};
+constexpr auto TAPE_BUTTONS = std::to_array<TapeButton>({
+    {"forward",  [](LocalInput& input, float) { input.forward = 1; },                          false},
+    {"back",     [](LocalInput& input, float) { input.forward = -1; },                         false},
+    {"right",    [](LocalInput& input, float) { input.strafe = 1; },                           false},
+    {"left",     [](LocalInput& input, float) { input.strafe = -1; },                          false},
+    {"jump",     [](LocalInput& input, float) { input.second = true; },                        false},
+    {"fire",     [](LocalInput& input, float) { input.fire = true; },                          false},
+    {"use",      [](LocalInput& input, float) { input.use = true; },                           false},
+    {"shoulder", [](LocalInput& input, float) { input.shoulder = true; },                      false},
+    {"wait",     [](LocalInput&,       float) {},                                              false},
+    {"turn",     [](LocalInput& input, float angle) { input.yaw_change = angle * PI / 180; },  true },
+    {"look",     [](LocalInput& input, float angle) { input.pitch_rate = angle * PI / 3; },    true },
+    {"weapon",   [](LocalInput& input, float slot) { input.weapon = truncate_to<int>(slot); }, true },
+});
+
+// One word of a tape, "forward+fire:2.5": what is pressed, and for how many seconds.
+struct TapeStep {
+    LocalInput input{};
+    uint32_t ticks = 1;
+};
+
+std::optional<TapeStep> tape_step(std::string_view word) {
+    const auto parts = text_split(word, ':');
+    const float value = parts.size() > 1 ? text_number<float>(parts[1]).value_or(0) : 0;
+    TapeStep step{.ticks = std::max(round_to<uint32_t>(value * 60), 1u)};
+    for (const std::string_view name : text_split(parts[0], '+')) {
+        const auto button = std::ranges::find(TAPE_BUTTONS, name, &TapeButton::name);
+        if (button == TAPE_BUTTONS.end()) return {};
+        button->press(step.input, value);
+        if (button->once) step.ticks = 1;
+    }
+    return step;
+}
+
+std::vector<std::string> map_rows(const Level& level) {
+    std::vector<std::string> rows(level.height, std::string(level.width, '#'));
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x)
+            if (world_cell_is_open(level, {x, z}))
+                rows[size_t(z)][size_t(x)] = world_door_at(level, {x, z})               ? '+'
+                                             : level.liquid[world_index(level, {x, z})] ? '~'
+                                                                                        : ' ';
+    return rows;
+}
+
+void step_print(const std::string& word, const Game& game) {
+    const Player& marine = game.players[game.local_index];
+    const auto& ammo = marine.gear.ammo;
+    fmt::print("{:<20} x {:6.0f}  z {:6.0f}  feet {:5.0f}  health {:3}  {:<9} {}\n", word, marine.x,
+               marine.z, marine.y - EYE_HEIGHT, marine.health,
+               WEAPON_AMMO_TABLE[marine.gear.weapon].name, fmt::join(ammo, " "));
+}
+
+int run_show(Words words) {
+    const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
+    if (!sector) return 1;
+    Game game = game_new(0);
+    sector_enter(game, level_build(*sector), false);
+    auto rows = map_rows(game.level);
+    for (const std::string& word : words.subspan(1)) {
+        const auto step = tape_step(word);
+        if (!step) {
+            fmt::print("'{}' is nothing that a marine does\n", word);
+            return 1;
+        }
+        for (uint32_t tick = 0; tick < step->ticks; ++tick) {
+            game_step(game, step->input, {});
+            const Player& marine = game.players[game.local_index];
+            const Cell cell = world_cell_at(marine.x, marine.z);
+            if (world_has_cell(game.level, cell))
+                rows[size_t(cell.z)][size_t(cell.x)] = marine.on_ground ? 'o' : '^';
+        }
+        step_print(word, game);
+    }
+    fmt::print("{}\n", fmt::join(rows, "\n"));
+    return 0;
+}
+
+const bool added =
+    show_add({"run", "SECTOR [forward+jump:SECONDS turn:90 weapon:2 ...]",
+              "a marine plays a tape: its way on the map, its ammunition", run_show});
+
+}  // namespace
