@@ -156,3 +156,8 @@ Vec2 heading_direction(float heading) {
 float heading_of(Vec2 direction) {
     return arc_tangent(direction.z, direction.x);
 }
+
+Vec3 view_direction(float yaw, float pitch) {
+    const Vec2 ahead = heading_direction(yaw) * cosine(pitch);
+    return {ahead.x, sine(pitch), ahead.z};
+}

@@ -22,3 +22,6 @@ float power(float base, float exponent);  // for a base of 0 or more
 // A heading on the ground: 0 looks along x, a quarter turn along z.
 Vec2 heading_direction(float heading);
 float heading_of(Vec2 direction);
+
+// The way in which somebody looks; a pitch above 0 is up.
+Vec3 view_direction(float yaw, float pitch);

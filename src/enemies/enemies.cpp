@@ -5,6 +5,28 @@
 #include "base/numbers.h"
 #include "enemies/kinds.h"
 
+namespace {
+
+struct GiantNames {
+    std::string_view rig;
+    std::string_view display;
+};
+
+GiantNames giant_names(MachineKind kind) {
+    switch (kind) {
+        case MachineKind::boss_overlord:
+            return {"boss_overlord_champion_giant", "GREAT OVERLORD"};
+        case MachineKind::boss_broodmother:
+            return {"boss_broodmother_champion_giant", "GREAT BROODMOTHER"};
+        case MachineKind::boss_voidtyrant:
+            return {"boss_voidtyrant_champion_giant", "GREAT VOID TYRANT"};
+        default:
+            return {"arsenal_champion_giant", "GREAT ARSENAL"};
+    }
+}
+
+}  // namespace
+
 float machine_scale(const Machine& machine) {
     return machine.giant ? 1.8f : 1;
 }
@@ -25,23 +47,40 @@ const MachineAttack& machine_current_attack(const Machine&) {
 
 void machine_choose_attack(Machine&, uint8_t) {}
 
-bool machine_can_be_hit(const Machine&) {
-    return {};
+Vec3 machine_aim_point(const Machine& machine) {
+    return {machine.x, machine.y + machine_eye_height(machine), machine.z};
 }
 
-std::string_view machine_rig_name(const Machine&) {
-    return {};
+bool machine_can_be_hit(const Machine& machine) {
+    const bool digs = machine.kind == MachineKind::driller || machine.kind == MachineKind::serpent;
+    return machine.alive && !machine.sealed && !(digs && machine.closed);
 }
 
-std::string machine_display_name(const Machine&) {
-    return {};
+std::string_view machine_rig_name(const Machine& machine) {
+    if (machine.giant && has_giant_rig(machine.kind)) return giant_names(machine.kind).rig;
+    return MACHINE_NAMES[size_t(machine.kind)].model[size_t(machine.rank)];
+}
+
+const Rig* machine_rig(const Game& game, const Machine& machine) {
+    return rig_find_loaded(game.rigs, machine_rig_name(machine));
+}
+
+std::string machine_display_name(const Machine& machine) {
+    if (machine.giant) return std::string(giant_names(machine.kind).display);
+    return std::string(MACHINE_NAMES[size_t(machine.kind)].display[size_t(machine.rank)]);
 }
 
 MachineStepEvent machine_step(Game&, Machine&, Vec3, bool) {
     return {};
 }
 
-void machine_enter_state(Machine&, MachineState, float) {}
+void machine_enter_state(Machine& machine, MachineState state, float length) {
+    machine.state = state;
+    machine.state_length = length;
+    machine.state_time = 0;
+    machine.state_retry = 0;
+    machine.events_fired = 0;
+}
 
 void machine_turn_step(Game&, Machine&) {}
 

@@ -83,9 +83,14 @@ float machine_scale(const Machine& machine);
 // Height above its feet at which it sees and is aimed at.
 float machine_eye_height(const Machine& machine);
 
+// Where shots at it go.
+Vec3 machine_aim_point(const Machine& machine);
+
+// Not while it is sealed or buried.
 bool machine_can_be_hit(const Machine& machine);
 
 std::string_view machine_rig_name(const Machine& machine);
+const Rig* machine_rig(const Game& game, const Machine& machine);  // may be null
 std::string machine_display_name(const Machine& machine);
 
 // Advances the machine by a tick. The event it gives is for the machines update to carry out.

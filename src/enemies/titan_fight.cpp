@@ -54,6 +54,21 @@ TitanRayHit titan_ray_hit(const Titan&, const TitanRig&, std::span<const PartMat
     return {};
 }
 
+TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float limit,
+                            std::optional<size_t> without) {
+    const TitanFight& fight = game.titan;
+    TitansRayHit best{.hit = {.distance = limit}};
+    for (size_t i = 0; i < fight.list.size(); ++i) {
+        const auto kind = size_t(fight.list[i].kind);
+        const bool is_made = kind < fight.rigs.size() && fight.rigs[kind];
+        if (i == without || !is_made || i >= fight.poses.size() || fight.poses[i].empty()) continue;
+        const TitanRayHit hit = titan_ray_hit(fight.list[i], *fight.rigs[kind], fight.poses[i],
+                                              origin, direction, best.hit.distance);
+        if (hit.kind != TitanRayKind::nothing) best = {i, hit};
+    }
+    return best;
+}
+
 std::string_view sector_giant_display_name(const Game&) {
     return {};
 }

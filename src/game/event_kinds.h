@@ -82,3 +82,15 @@ static_assert([] {
 constexpr const EventLook& event_look(EventKind kind) {
     return EVENT_KIND_TABLE[size_t(kind)];
 }
+
+// What a shot of each weapon raises where it lands; it also colours the flash at the muzzle.
+constexpr auto WEAPON_EVENT_KIND = std::to_array<EventKind>({
+    EventKind::fist_hit,
+    EventKind::pellet_hit,
+    EventKind::nail_hit,
+    EventKind::rocket_blast,
+    EventKind::arc_hit,
+    EventKind::slug_hit,
+    EventKind::seeker_blast,
+    EventKind::implosion,
+});

@@ -26,19 +26,3 @@ ProjectileHits projectile_collide(Game&, size_t, bool, std::optional<ImpactPoint
 }
 
 void implosion_pull_step(Game&, Vec3, float, float, bool) {}
-
-float player_hitscan(Game&, size_t, float, float, int, float) {
-    return {};
-}
-
-void railgun_fire(Game&, size_t, Vec3, Vec3, Vec3, int, uint8_t) {}
-
-std::optional<HangingHit> ray_hit_hanging(const Game&, Vec3, Vec3, float) {
-    return {};
-}
-
-std::vector<ProjectileRayHit> ray_hit_projectiles(const Game&, Vec3, Vec3, float) {
-    return {};
-}
-
-void secret_door_shot(Game&, Vec3, Vec3) {}

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "game/game.h"
+#include "levels/world.h"
 
 // Shots that fly, and shots that strike at once. Directions are unit vectors.
 
@@ -63,6 +64,9 @@ float player_hitscan(Game& game, size_t marine, float yaw, float pitch, int dama
 // The slug goes through machines. It starts at the eye and is seen from the muzzle.
 void railgun_fire(Game& game, size_t marine, Vec3 eye, Vec3 direction, Vec3 muzzle, int damage,
                   uint8_t marine_id);
+
+// Where a ray ends before it meets machines: at a wall, a titan or a prop.
+RayHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float length);
 
 struct HangingHit {
     float distance = 0;

@@ -1,15 +1,366 @@
 #include "game/weapons.h"
 
-void player_weapon_step(Game&, size_t, bool) {}
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <utility>
 
-void player_fire_weapon(Game&, size_t, bool) {}
+#include "base/numbers.h"
+#include "base/random.h"
+#include "base/trig.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "game/parts.h"
+#include "game/scores.h"
+#include "game/shots.h"
+#include "game/snakes.h"
 
-bool weapon_try_fire(Player&) {
-    return {};
+namespace {
+
+constexpr std::array<float, WEAPONS> FIRE_INTERVAL{0.36f, 0.62f, 0.11f, 0.85f,
+                                                   0.08f, 0.9f,  1.3f,  1.25f};
+constexpr float FLASH_TIME = 0.08f;
+constexpr float SLUG_MIN_CHARGE = 0.25f;
+constexpr float SALVO_INTERVAL = 0.09f;
+constexpr int SALVO = 4;
+
+// The hands hold the weapon that the marine wants.
+bool weapon_is_up(const Player& marine) {
+    const MarineGear& gear = marine.gear;
+    return marine.alive && gear.weapon == gear.weapon_wanted &&
+           gear.hands != ViewmodelState::holster && gear.hands != ViewmodelState::draw;
 }
 
-void weapon_fall_back(Player&) {}
+bool weapon_is_ready(const Player& marine) {
+    return weapon_is_up(marine) && marine.gear.fire_cooldown <= 0;
+}
 
-void imploder_launch(Game&, size_t) {}
+void hands_fire(MarineGear& gear) {
+    gear.fire_cooldown = gear.hands_length = FIRE_INTERVAL[gear.weapon];
+    gear.flash_time = FLASH_TIME;
+    gear.hands = ViewmodelState::fire;
+    gear.hands_time = 0;
+}
 
-void weapon_noise(Game&, size_t) {}
+void hands_charge(MarineGear& gear, float length) {
+    gear.hands = ViewmodelState::charge;
+    gear.hands_length = length;
+    gear.hands_time = length * gear.charge;
+}
+
+// Scatter drawn from the input that fires, so that a client sees the pellets of its host.
+struct Scatter {
+    uint32_t state;
+
+    Scatter(const Game& game, const Player& marine)
+        : state((game.harm.actor_input_seq * 0x85EBCA6Bu ^ (marine.id + 1u) * 0x9E3779B9u) | 1) {
+        random_bits(state);
+        random_bits(state);
+    }
+    // Within half of the width to either side.
+    float draw(float width) { return (random_unit(state) - 0.5f) * width; }
+};
+
+void projectile_fire(Game& game, const Player& marine, ProjectileType type, float ahead,
+                     Vec3 direction) {
+    const Vec3 start = shot_eye(marine) + direction * ahead;
+    game.projectiles.push_back(marine_projectile(game, marine, type, start, direction));
+}
+
+void casing_eject(Game& game, const Player& marine) {
+    if (game.particles.size() >= MAX_PARTICLES) return;
+    const Vec2 ahead = heading_direction(marine.yaw);
+    const Vec2 right{-ahead.z, ahead.x};
+    const Vec2 speed = ahead * 12 + right * 55;
+    const float height = shot_eye(marine).y - 4;
+    game.particles.push_back({
+        .pos = {marine.x + 10 * right.x, height, marine.z + 10 * right.z},
+        .vel = {speed.x,                 45,     speed.z                },
+        .size = 1.6f,
+        .life = 1.4f,
+        .colour = 0xD8B050
+    });
+}
+
+void shotgun_fire(Game& game, size_t index, Scatter scatter) {
+    const Player& marine = game.players[index];
+    for (int pellet = 0; pellet < 6; ++pellet) {
+        const float yaw = marine.yaw + scatter.draw(0.22f);
+        const float pitch = marine.pitch + scatter.draw(0.1f);
+        player_hitscan(game, index, yaw, pitch, 4, 900);
+    }
+    casing_eject(game, marine);
+}
+
+void lightning_fire(Game& game, size_t index, float yaw) {
+    const Player& marine = game.players[index];
+    const float distance = player_hitscan(game, index, yaw, marine.pitch, 9, 950);
+    game.beams.push_back({.start = shot_muzzle(marine),
+                          .end = shot_eye(marine) + view_direction(yaw, marine.pitch) * distance,
+                          .strength = 1,
+                          .colour = 0x60D0FF,
+                          .time_left = 0.1f,
+                          .duration = 0.1f,
+                          .style = BeamStyle::lightning,
+                          .owner = marine.id});
+}
+
+// The weapons that fire at once when the trigger is pulled.
+void plain_weapon_fire(Game& game, size_t index) {
+    Player& marine = game.players[index];
+    Scatter scatter(game, marine);
+    if (marine.gear.weapon == FIST) {
+        player_hitscan(game, index, marine.yaw, marine.pitch, 22, 72);
+        return;
+    }
+    weapon_noise(game, index);
+    if (marine.gear.weapon == SHOTGUN) return shotgun_fire(game, index, scatter);
+    if (marine.gear.weapon == LIGHTNING)
+        return lightning_fire(game, index, marine.yaw + scatter.draw(0.012f));
+    if (marine.gear.weapon == NAILGUN) {
+        const float yaw = marine.yaw + scatter.draw(0.03f);
+        return projectile_fire(game, marine, ProjectileType::nail, 18,
+                               view_direction(yaw, marine.pitch));
+    }
+    const Vec3 direction = view_direction(marine.yaw + scatter.draw(0.01f), marine.pitch);
+    projectile_fire(game, marine, ProjectileType::rocket, 20, direction);
+    marine_recoil(marine, direction, 14);
+}
+
+// Shows where the charging railgun will strike.
+void aim_line_show(Game& game, const Player& marine) {
+    const Vec3 eye = shot_eye(marine);
+    const Vec3 direction = view_direction(marine.yaw, marine.pitch);
+    float distance = ray_meet_solids(game, eye, direction, 2000).distance;
+    const auto chains = chain_body_ray_hits(game, eye, direction, distance);
+    if (!chains.empty()) distance = chains[0].distance;
+    game.beams.push_back({.start = shot_muzzle(marine),
+                          .end = eye + direction * distance,
+                          .strength = 0.05f + 0.35f * marine.gear.charge,
+                          .colour = 0x78FFD0,
+                          .style = BeamStyle::slug,
+                          .owner = marine.id});
+}
+
+void slug_fire(Game& game, size_t index, float charge) {
+    Player& marine = game.players[index];
+    marine.gear.ammo[SLUGS] -= 1;
+    hands_fire(marine.gear);
+    const Vec3 direction = view_direction(marine.yaw, marine.pitch);
+    // The kick is level, whatever the pitch.
+    const float level = std::max(length(ground(direction)), 0.2f);
+    marine_recoil(marine, direction, (0.65f * charge + 0.35f) * 190 / level);
+    railgun_fire(game, index, shot_eye(marine), direction, shot_muzzle(marine),
+                 truncate_to<int>(55 + 115 * charge), marine.id);
+}
+
+// Charges while the trigger is held; fires when it is let go, or by itself at the full charge.
+void railgun_step(Game& game, size_t index, bool fire) {
+    Player& marine = game.players[index];
+    MarineGear& gear = marine.gear;
+    if (fire && weapon_is_ready(marine) && gear.ammo[SLUGS] > 0) {
+        gear.charge = std::min(gear.charge + TICK, 1.0f);
+        hands_charge(gear, 1);
+        if (gear.charge < 1) return aim_line_show(game, marine);
+    }
+    if (gear.charge <= 0) return;
+    const float charge = std::exchange(gear.charge, 0.0f);
+    if (gear.hands == ViewmodelState::charge) gear.hands = ViewmodelState::idle;
+    if (charge < SLUG_MIN_CHARGE || !weapon_is_ready(marine) || marine.state != IN_PLAY) return;
+    if (gear.ammo[SLUGS] <= 0) return weapon_fall_back(marine);
+    slug_fire(game, index, charge);
+}
+
+// The machine nearest to the middle of the view.
+const Machine* swarm_target(const Game& game, const Player& marine, Vec3 eye) {
+    const Machine* best = nullptr;
+    float best_error = 0.2f;
+    for (const Machine& machine : game.machines) {
+        if (!machine_can_be_hit(machine)) continue;
+        const Vec3 point = machine_aim_point(machine);
+        const float distance = length(ground(point - eye));
+        if (distance >= 1000) continue;
+        const float radius = stats_of(machine.kind).radius * machine_scale(machine);
+        const float width = arc_tangent(radius / std::max(distance, 1.0f));
+        const float error = std::max(aim_error(marine, eye, point) - width, 0.0f);
+        if (error >= best_error) continue;
+        best = &machine;
+        best_error = error;
+    }
+    return best;
+}
+
+void swarm_lock_step(const Game& game, Player& marine) {
+    constexpr float RATE = 1.0f / 30;
+    MarineGear& gear = marine.gear;
+    const Vec3 eye = shot_eye(marine) + Vec3{0, 4, 0};
+    const Machine* const target = weapon_is_up(marine) ? swarm_target(game, marine, eye) : nullptr;
+    if (!target || !world_line_clear(game.level, eye, machine_aim_point(*target))) {
+        gear.lock = std::max(gear.lock - RATE, 0.0f);
+        if (gear.lock == 0) gear.locked_id = 0;
+    } else if (target->id == gear.locked_id) {
+        gear.lock = std::min(gear.lock + RATE, 1.0f);
+    } else {
+        gear.locked_id = target->id;
+        gear.lock = 0;
+    }
+}
+
+void swarm_missile_launch(Game& game, Player& marine) {
+    MarineGear& gear = marine.gear;
+    const float place = float(SALVO - gear.salvo_left) - 1.5f;
+    gear.salvo_left -= 1;
+    gear.salvo_timer = SALVO_INTERVAL;
+    gear.flash_time = FLASH_TIME;
+    if (!game.is_predicted) stats_add_shot(game.stats, marine.id);
+    const Vec3 direction = view_direction(marine.yaw + place * 0.12f, marine.pitch + 0.06f);
+    Projectile missile =
+        marine_projectile(game, marine, ProjectileType::seeker, shot_muzzle(marine), direction);
+    missile.damage = 8;
+    if (gear.lock >= 1) missile.target_id = gear.locked_id;
+    game.projectiles.push_back(missile);
+}
+
+void swarm_step(Game& game, size_t index, bool fire) {
+    Player& marine = game.players[index];
+    MarineGear& gear = marine.gear;
+    swarm_lock_step(game, marine);
+    if (fire && weapon_try_fire(marine)) {
+        gear.salvo_left = SALVO;
+        gear.salvo_timer = 0;
+        weapon_noise(game, index);
+    }
+    gear.salvo_timer -= TICK;
+    if (gear.salvo_left > 0 && gear.salvo_timer <= 0) swarm_missile_launch(game, marine);
+}
+
+// Once begun the charge goes on by itself.
+void imploder_step(Game& game, size_t index, bool fire) {
+    constexpr float RATE = 1.0f / 27;
+    Player& marine = game.players[index];
+    MarineGear& gear = marine.gear;
+    if (!weapon_is_ready(marine) || !weapon_is_usable(marine, IMPLODER)) {
+        gear.charge = 0;
+        return;
+    }
+    if (!fire && gear.charge <= 0) return;
+    gear.charge = std::min(gear.charge + RATE, 1.0f);
+    if (gear.charge < 1) return hands_charge(gear, 0.45f);
+    gear.charge = 0;
+    if (weapon_try_fire(marine)) imploder_launch(game, index);
+}
+
+}  // namespace
+
+Vec3 shot_eye(const Player& marine) {
+    return {marine.x, marine.y - (marine_is_downed(marine) ? 32.0f : 4.0f), marine.z};
+}
+
+Vec3 shot_muzzle(const Player& marine) {
+    const Vec2 ahead = heading_direction(marine.yaw);
+    const Vec3 right{-ahead.z, 0, ahead.x};
+    return Vec3{marine.x, marine.y - 6, marine.z} + view_direction(marine.yaw, marine.pitch) * 16 +
+           right * 5;
+}
+
+float aim_error(const Player& marine, Vec3 eye, Vec3 point) {
+    const Vec3 offset = point - eye;
+    const float yaw = angle_wrap(heading_of(ground(offset)) - marine.yaw);
+    const float pitch = arc_tangent(offset.y, length(ground(offset))) - marine.pitch;
+    return length(Vec2{yaw, pitch});
+}
+
+Projectile marine_projectile(const Game& game, const Player& marine, ProjectileType type,
+                             Vec3 start, Vec3 direction) {
+    return {.x = start.x,
+            .z = start.z,
+            .y = start.y,
+            .dx = direction.x,
+            .dz = direction.z,
+            .dy = direction.y,
+            .life = type == ProjectileType::implosion ? 1.6f : 5,
+            .input_seq = game.harm.actor_input_seq,
+            .owner = marine.id,
+            .type = type,
+            .from_marine = true,
+            .predicted = game.is_predicted};
+}
+
+void marine_recoil(Player& marine, Vec3 direction, float strength) {
+    if (marine.state != IN_PLAY) return;
+    marine.vel_x -= strength * direction.x;
+    marine.vel_z -= strength * direction.z;
+}
+
+void weapon_noise(Game& game, size_t index) {
+    constexpr float NEAR = 460;
+    constexpr float FAR = 1100;
+    if (game.is_predicted) return;
+    const Vec2 here{game.players[index].x, game.players[index].z};
+    for (Machine& machine : game.machines) {
+        if (!machine.alive || machine.sealed) continue;
+        const float distance = length(Vec2{machine.x, machine.z} - here);
+        if (distance < NEAR) {
+            machine_alert_toward(machine, here.x, here.z);
+        } else if (distance < FAR && !machine.awake) {
+            machine.sight.noise_point = here;
+            machine.sight.noise_look_time = 2.6f;
+        }
+    }
+}
+
+void weapon_fall_back(Player& marine) {
+    MarineGear& gear = marine.gear;
+    size_t slot = gear.weapon > FIST ? gear.weapon - 1 : size_t(FIST);
+    while (slot > FIST && !weapon_is_usable(marine, slot)) --slot;
+    if (slot == FIST) gear.owned |= 1 << FIST;
+    if (slot == FIST || !marine_is_downed(marine)) gear.weapon_wanted = slot;
+}
+
+bool weapon_try_fire(Player& marine) {
+    MarineGear& gear = marine.gear;
+    if (!weapon_is_ready(marine) || marine.state != IN_PLAY) return false;
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[gear.weapon];
+    if (gear.ammo[weapon.pool] < weapon.per_shot) {
+        weapon_fall_back(marine);
+        return false;
+    }
+    gear.ammo[weapon.pool] -= weapon.per_shot;
+    hands_fire(gear);
+    return true;
+}
+
+void imploder_launch(Game& game, size_t index) {
+    Player& marine = game.players[index];
+    const Vec3 direction = view_direction(marine.yaw, marine.pitch);
+    projectile_fire(game, marine, ProjectileType::implosion, 22, direction);
+    weapon_noise(game, index);
+    marine_recoil(marine, direction, 70);
+}
+
+void player_fire_weapon(Game& game, size_t index, bool fire) {
+    switch (game.players[index].gear.weapon) {
+        case RAILGUN:
+            return railgun_step(game, index, fire);
+        case SWARM:
+            return swarm_step(game, index, fire);
+        case IMPLODER:
+            return imploder_step(game, index, fire);
+        default:
+            if (fire && weapon_try_fire(game.players[index])) plain_weapon_fire(game, index);
+    }
+}
+
+void player_weapon_step(Game& game, size_t index, bool fire) {
+    const Player& marine = game.players[index];
+    const size_t weapon = marine.gear.weapon;
+    const float cooldown = marine.gear.fire_cooldown;
+    game.harm.actor = marine.id;
+    game.harm.actor_weapon = uint8_t(weapon);
+    player_fire_weapon(game, index, fire);
+    // Missiles of the swarm are counted as they leave.
+    const bool fired = marine.gear.fire_cooldown > cooldown && weapon != SWARM;
+    if (fired && !game.is_predicted) stats_add_shot(game.stats, marine.id);
+    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
+}

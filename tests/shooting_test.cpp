@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "game/combat.h"
+#include "game/game.h"
+#include "game/player.h"
+#include "small_game.h"
+
+namespace {
+
+constexpr const char* RANGE = "############/#M.........#/############";
+
+// Armed to the teeth, the weapon in hand.
+Game armed_game(size_t weapon) {
+    Game game = game_from_map(RANGE);
+    MarineGear& gear = game.players[0].gear;
+    gear.owned = 255;
+    gear.weapon = gear.weapon_wanted = weapon;
+    gear.ammo = {100, 200, 50, 100, 20};
+    return game;
+}
+
+void hold(Game& game, bool fire, int ticks) {
+    for (int tick = 0; tick < ticks; ++tick) marine_input_step(game, 0, LocalInput{.fire = fire});
+}
+
+int ammo_sum(const Game& game) {
+    int sum = 0;
+    for (const int rounds : game.players[0].gear.ammo) sum += rounds;
+    return sum;
+}
+
+}  // namespace
+
+TEST(Shooting, EachWeaponSpendsAmmunitionAtItsPace) {
+    struct Case {
+        size_t weapon;
+        int spent;  // in three seconds on the trigger
+        size_t projectiles;
+        size_t beams;
+    };
+    const Case cases[] = {
+        {FIST,            0,  0,  0 },
+        {SHOTGUN,         5,  0,  0 },
+        {NAILGUN,         26, 26, 0 },
+        {ROCKET_LAUNCHER, 4,  4,  0 },
+        {LIGHTNING,       36, 0,  36},
+        {SWARM,           6,  12, 0 },
+        {IMPLODER,        40, 2,  0 },
+    };
+    for (const auto& [weapon, spent, projectiles, beams] : cases) {
+        Game game = armed_game(weapon);
+        const int before = ammo_sum(game);
+        hold(game, true, 180);
+        const std::string name(WEAPON_AMMO_TABLE[weapon].name);
+        EXPECT_EQ(before - ammo_sum(game), spent) << name;
+        EXPECT_EQ(game.projectiles.size(), projectiles) << name;
+        EXPECT_EQ(game.beams.size(), beams) << name;
+    }
+}
+
+TEST(Shooting, ChargesTakeTheirTime) {
+    struct Case {
+        size_t weapon;
+        int held;
+        int cells_or_slugs;
+        int spent;
+    };
+    const Case cases[] = {
+        {IMPLODER, 1,  20, 20}, // goes on by itself
+        {IMPLODER, 1,  19, 0 },
+        {RAILGUN,  14, 20, 0 }, // let go too early
+        {RAILGUN,  16, 20, 1 },
+        {RAILGUN,  61, 20, 1 },
+    };
+    for (const auto& [weapon, held, rounds, spent] : cases) {
+        Game game = armed_game(weapon);
+        int& pool = game.players[0].gear.ammo[WEAPON_AMMO_TABLE[weapon].pool];
+        pool = rounds;
+        hold(game, true, held);
+        hold(game, false, weapon == IMPLODER ? 28 - held : 1);
+        EXPECT_EQ(rounds - pool, spent) << WEAPON_AMMO_TABLE[weapon].name << " " << held;
+    }
+    Game game = armed_game(RAILGUN);
+    hold(game, true, 60);
+    EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 20);
+    hold(game, true, 1);
+    EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 19) << "at the full charge it fires by itself";
+}
+
+TEST(Shooting, AnEmptyWeaponGivesWayToTheNextLowerOne) {
+    Game game = armed_game(LIGHTNING);
+    Player& marine = game.players[0];
+    marine.gear.ammo = {5, 0, 0, 1, 0};
+    hold(game, true, 12);
+    EXPECT_EQ(marine.gear.weapon_wanted, SHOTGUN);
+    hold(game, true, 60);
+    EXPECT_EQ(marine.gear.weapon, SHOTGUN);
+    EXPECT_LT(marine.gear.ammo[SHELLS], 5);
+}
+
+TEST(Shooting, AClientScattersItsPelletsAsTheHostDoes) {
+    Game host = armed_game(NAILGUN);
+    Game client = armed_game(NAILGUN);
+    client.is_predicted = true;
+    for (int shot = 0; shot < 3; ++shot) {
+        hold(host, true, 7);
+        hold(client, true, 7);
+    }
+    ASSERT_EQ(host.projectiles.size(), 3);
+    ASSERT_EQ(client.projectiles.size(), 3);
+    EXPECT_EQ(client.projectiles[2].dz, host.projectiles[2].dz);
+    EXPECT_NE(host.projectiles[1].dz, host.projectiles[2].dz);
+}
+
+TEST(Shooting, AShotOpensASecretDoor) {
+    Game game = armed_game(SHOTGUN);
+    game.level = level_from_map("############/#M.+.......#/############");
+    game.level.doors[0].secret = game.level.doors[0].locked = true;
+    hold(game, true, 1);
+    EXPECT_FALSE(game.level.doors[0].locked);
+}
+
+TEST(Particles, BurstsSpreadOverTheSkyUntilTheListIsFull) {
+    Game game;
+    particles_burst(game, {10, 20, 30}, 5, 0xFFFFFF, 100, 2);
+    const uint32_t shades[] = {0xA5A5A5, 0xB7B7B7, 0xC9C9C9, 0xDBDBDB, 0xEDEDED};
+    for (size_t i = 0; i < 5; ++i) {
+        EXPECT_EQ(game.particles[i].colour, shades[i]);
+        EXPECT_GT(game.particles[i].vel.y, 0);
+    }
+    particles_burst(game, {}, 300, 0, 100, 2);
+    EXPECT_EQ(game.particles.size(), MAX_PARTICLES);
+}
