@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "hud/menu_page.h"
+#include "render/style_panel_draw.h"
 
 namespace {
 
@@ -38,5 +39,6 @@ void render_overlay_draw(Renderer& renderer, Game& game) {
     std::swap(renderer.page, game.view.canvas);
     page_contents(game);
     std::swap(renderer.page, game.view.canvas);
+    if (renderer.look_panel.open) look_panel_draw(renderer.page, renderer.look_panel);
     page_upload(renderer);
 }

@@ -6,22 +6,23 @@
 #include "hud/menu.h"
 #include "hud/menu_page.h"
 #include "png.h"
+#include "render/style_panel_draw.h"
 #include "show.h"
 
 namespace {
 
-// Over a grey picture, at the size of a window of 1280 x 720.
-int menu_show(Words words) {
-    if (words.size() != 2) return 1;
-    const auto page = std::min<uint8_t>(text_number<uint8_t>(words[0]).value_or(0), 8);
-    MenuState menu{.page = MenuPage(page), .selection = 1, .progress = 14, .name = "ANNA"};
-    Look look;
-    look_default_sets(look);
-    menu.look_values = look.light;
-    Canvas canvas = canvas_new(1280, 720);
-    std::ranges::fill(canvas.pixels, 0xFF000000);
-    menu_draw(canvas, menu_view(menu, true));
-    for (uint32_t& pixel : canvas.pixels) {
+constexpr int WIDTH = 1280;
+constexpr int HEIGHT = 720;
+
+Canvas clear_page() {
+    Canvas page = canvas_new(WIDTH, HEIGHT);
+    std::ranges::fill(page.pixels, 0xFF000000);
+    return page;
+}
+
+// Over a grey picture.
+void page_save(Canvas& page, const std::string& path) {
+    for (uint32_t& pixel : page.pixels) {
         const uint32_t clear = pixel >> 24;
         uint32_t shown = 0;
         for (int shift = 0; shift < 24; shift += 8) {
@@ -30,10 +31,37 @@ int menu_show(Words words) {
         }
         pixel = shown;
     }
-    png_write(words[1], canvas.pixels, 1280, 720);
+    png_write(path, page.pixels, WIDTH, HEIGHT);
+}
+
+int menu_show(Words words) {
+    if (words.size() != 2) return 1;
+    const auto page = std::min<uint8_t>(text_number<uint8_t>(words[0]).value_or(0), 8);
+    MenuState menu{.page = MenuPage(page), .selection = 1, .progress = 14, .name = "ANNA"};
+    Look look;
+    look_default_sets(look);
+    menu.look_values = look.light;
+    Canvas canvas = clear_page();
+    menu_draw(canvas, menu_view(menu, true));
+    page_save(canvas, words[1]);
     return 0;
 }
 
+int panel_show(Words words) {
+    if (words.size() != 2) return 1;
+    LookPanel panel;
+    look_state_init(panel);
+    const size_t row = text_number<size_t>(words[0]).value_or(0);
+    for (size_t i = 0; i < row; ++i) look_panel_handle_keys(panel, LookKey::down, false);
+    look_panel_handle_keys(panel, LookKey::right, false);
+    Canvas canvas = clear_page();
+    look_panel_draw(canvas, panel);
+    page_save(canvas, words[1]);
+    return 0;
+}
+
+const bool panel_added =
+    show_add({"panel", "ROW PNG", "the look panel after a change of that row", panel_show});
 const bool added = show_add({"menu", "PAGE PNG", "a page of the menu, 0 to 8", menu_show});
 
 }  // namespace
