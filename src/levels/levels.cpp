@@ -1,0 +1,225 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <utility>
+
+#include "base/text.h"
+#include "levels/levels_kits.h"
+#include "levels/levels_lines.h"
+#include "levels/levels_parse.h"
+#include "levels/levels_wardens.h"
+#include "levels/world.h"
+
+namespace {
+
+using Error = std::unexpected<std::string>;
+using Rows = std::vector<std::string>;
+
+enum GridNumber : size_t { TILES, FLOOR, CEILING, STYLE };
+constexpr auto GRID_WORDS = std::to_array<std::string_view>({"tiles", "floor", "ceil", "style"});
+
+// A line that places something, to be read when the grids are known.
+struct LaterLine {
+    size_t number = 0;
+    std::string_view text{};
+};
+
+struct LevelHeader {
+    std::array<Rows, GRID_WORDS.size()> grids{};
+    std::vector<LaterLine> later{};
+    std::string name{};
+    size_t width = 0;
+    size_t height = 0;
+    uint8_t sky = 0;
+    bool outdoor = false;
+};
+
+constexpr uint8_t ABYSS_STYLE = 11;
+
+std::optional<std::string> header_size(LevelHeader& header, size_t number, std::string_view rest) {
+    std::vector<size_t> sizes;
+    for (const std::string_view word : text_words(rest))
+        if (const auto size = text_number<size_t>(word)) sizes.push_back(*size);
+    if (sizes.size() != 2) return fmt::format("line {}: size needs two numbers", number);
+    header.width = sizes[0];
+    header.height = sizes[1];
+    return {};
+}
+
+std::optional<std::string> header_sky(LevelHeader& header, size_t number, std::string_view rest) {
+    const auto sky = text_number<uint8_t>(text_trim(rest));
+    if (!sky) return fmt::format("line {}: sky needs a number", number);
+    header.sky = *sky;
+    return {};
+}
+
+// Takes the rows that follow line `at`, and leaves it at the last of them.
+std::optional<std::string> header_grid(LevelHeader& header, Rows& rows,
+                                       std::span<const std::string_view> lines, size_t& at) {
+    if (lines.size() - at - 1 < header.height) return "grid ends early";
+    for (size_t row = 0; row < header.height; ++row) {
+        const std::string_view line = lines[++at];
+        if (line.size() != header.width)
+            return fmt::format("line {}: row is {} wide, not {}", at + 1, line.size(),
+                               header.width);
+        rows.emplace_back(line);
+    }
+    return {};
+}
+
+std::expected<LevelHeader, std::string> header_read(std::string_view text) {
+    LevelHeader header;
+    const auto lines = text_lines(text);
+    for (size_t at = 0; at < lines.size(); ++at) {
+        std::string_view rest = lines[at];
+        const size_t number = at + 1;
+        const std::string_view word = text_take_word(rest);
+        const auto grid = std::ranges::find(GRID_WORDS, word);
+        std::optional<std::string> error;
+        if (word.empty()) {
+            continue;
+        } else if (word == "name") {
+            header.name = text_trim(rest);
+        } else if (word == "outdoor") {
+            header.outdoor = true;
+        } else if (word == "size") {
+            error = header_size(header, number, rest);
+        } else if (word == "sky") {
+            error = header_sky(header, number, rest);
+        } else if (grid != GRID_WORDS.end()) {
+            error = header_grid(header, header.grids[size_t(grid - GRID_WORDS.begin())], lines, at);
+        } else {
+            header.later.push_back({number, lines[at]});
+        }
+        if (error) return Error(*error);
+    }
+    const bool complete = std::ranges::all_of(
+        header.grids, [&](const Rows& rows) { return rows.size() == header.height; });
+    if (header.width == 0 || !complete) return Error("size or one of the four grids is missing");
+    return header;
+}
+
+// 0 to 9, then a to z in either case.
+std::optional<int> digit_36(char letter) {
+    if (letter >= '0' && letter <= '9') return letter - '0';
+    const char small = letter_lower(letter);
+    if (small >= 'a' && small <= 'z') return small - 'a' + 10;
+    return {};
+}
+
+std::optional<std::string> cells_read(Level& level, const LevelHeader& header) {
+    for (size_t z = 0; z < level.height; ++z) {
+        for (size_t x = 0; x < level.width; ++x) {
+            std::array<int, GRID_WORDS.size()> digits{};
+            for (const size_t grid : {STYLE, FLOOR, CEILING}) {
+                const auto digit = digit_36(header.grids[grid][z][x]);
+                if (!digit) return fmt::format("bad character in grid {} at {},{}", grid, x, z);
+                digits[grid] = *digit;
+            }
+            const size_t i = z * level.width + x;
+            level.style[i] = uint8_t(digits[STYLE]);
+            level.liquid[i] = header.grids[TILES][z][x] == '~';
+            const int depth = !level.liquid[i] ? 0 : level.style[i] == ABYSS_STYLE ? 1400 : 160;
+            level.floor[i] = float(digits[FLOOR] * 8 - depth);
+            level.ceil[i] = float(digits[CEILING] * 16);
+        }
+    }
+    return {};
+}
+
+// "door X0 Z0 X1 Z1 AXIS guard X Z ...": where the wardens of the last door stand.
+std::optional<std::string> guards_read(const Level& level, const LaterLine& line,
+                                       std::vector<DoorGuards>& guards) {
+    const auto words = text_words(line.text);
+    if (words.size() < 7 || words[0] != "door" || words[6] != "guard") return {};
+    std::vector<float> numbers;
+    for (size_t i = 7; i < words.size(); ++i)
+        if (const auto number = text_number<float>(words[i])) numbers.push_back(*number);
+    if (numbers.size() < 2 || numbers.size() % 2 != 0)
+        return fmt::format("line {}: a guard needs x z pairs", line.number);
+    DoorGuards& door = guards.emplace_back(DoorGuards{.door = level.doors.size() - 1});
+    for (size_t i = 0; i < numbers.size(); i += 2)
+        door.points.push_back({numbers[i], numbers[i + 1]});
+    return {};
+}
+
+struct TileThing {
+    char letter;
+    SpawnKind kind;
+};
+constexpr auto TILE_THINGS = std::to_array<TileThing>({
+    {'g', SpawnKind::grey   },
+    {'w', SpawnKind::warrior},
+    {'b', SpawnKind::brute  },
+    {'h', SpawnKind::health },
+    {'v', SpawnKind::armor  },
+    {'s', SpawnKind::shells },
+    {'n', SpawnKind::nails  },
+    {'r', SpawnKind::rockets},
+    {'c', SpawnKind::cells  },
+    {'f', SpawnKind::fuse   },
+});
+
+CellKind tile_kind(char letter) {
+    constexpr std::string_view WALLS = "#=%";
+    const size_t wall = WALLS.find(letter);
+    return wall == WALLS.npos ? CellKind::open : CellKind(size_t(CellKind::wall_1) + wall);
+}
+
+}  // namespace
+
+Level level_grid_from_tiles(std::span<const std::string> rows) {
+    Level level;
+    for (const std::string& row : rows) level.width = std::max(level.width, row.size());
+    level.height = rows.size();
+    const size_t cells = level.width * level.height;
+    level.kind.reserve(cells);
+    level.floor.assign(cells, 0);
+    level.ceil.assign(cells, 160);
+    level.style.assign(cells, 0);
+    level.liquid.assign(cells, 0);
+    level.pool_of.assign(cells, 0);
+    level.flood_of.assign(cells, 0);
+    for (size_t z = 0; z < level.height; ++z) {
+        for (size_t x = 0; x < level.width; ++x) {
+            const char letter = x < rows[z].size() ? rows[z][x] : '#';
+            const Vec2 centre = cell_centre({int(x), int(z)});
+            level.kind.push_back(tile_kind(letter));
+            if (letter == 'P') {
+                level.start_x = centre.x;
+                level.start_z = centre.z;
+            }
+            const auto thing = std::ranges::find(TILE_THINGS, letter, &TileThing::letter);
+            if (thing != TILE_THINGS.end())
+                level.things.push_back({centre.x, centre.z, thing->kind});
+        }
+    }
+    return level;
+}
+
+std::expected<Level, std::string> level_parse(std::string_view text, uint32_t index) {
+    auto header = header_read(text);
+    if (!header) return Error(header.error());
+
+    Level level = level_grid_from_tiles(header->grids[TILES]);
+    level.things.clear();  // the letters of a text place nothing
+    level.name = header->name;
+    level.index = index;
+    level.outdoor = header->outdoor;
+    level.sky = header->sky;
+    level.variant = index == 0 ? 0 : uint8_t((index - 1) % 5 + 1);
+    if (auto error = cells_read(level, *header)) return Error(*error);
+
+    std::vector<DoorGuards> guards;
+    for (const LaterLine& line : header->later) {
+        if (!level_parse_entity_line(level, line.text))
+            return Error(fmt::format("line {}: cannot read: {}", line.number, line.text));
+        if (auto error = guards_read(level, line, guards)) return Error(*error);
+    }
+    if (auto linked = level_link_wardens(level, guards); !linked) return Error(linked.error());
+    level_derive_lists(level);
+    level_link_cells(level);
+    return level;
+}

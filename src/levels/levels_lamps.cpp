@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "base/trig.h"
+#include "levels/levels_lines.h"
+#include "levels/levels_rooms.h"
+
+namespace {
+
+constexpr Vec3 EYE_LIGHT{5.04f, 6.02f, 7};
+constexpr float EYE_HALO = 15;
+
+Vec3 colour_read(EntityLine& line) {
+    const auto colour = text_number<uint32_t>(line_word(line), 16);
+    if (!colour) line.refused = true;
+    const uint32_t rgb = colour.value_or(0);
+    return Vec3{float(rgb >> 16 & 255), float(rgb >> 8 & 255), float(rgb & 255)} * (1.0f / 255);
+}
+
+void lamp_aim(Lamp& lamp, EntityLine& line) {
+    const float x = line_number(line), y = line_number(line), z = line_number(line);
+    const float size = std::max(length(Vec3{x, y, z}), 0.0001f);
+    lamp.aim_x = x / size;
+    lamp.aim_y = y / size;
+    lamp.aim_z = z / size;
+    lamp.cone = cosine(line_degrees(line));
+    lamp.beam = LampBeam::spot;
+}
+
+// "g1" follows gate 1, "-f3" shines until three fuses are found.
+void lamp_wire(Lamp& lamp, EntityLine& line) {
+    std::string_view wire = line_word(line);
+    lamp.wire_direct = !wire.starts_with('-');
+    if (!lamp.wire_direct) wire.remove_prefix(1);
+    constexpr std::string_view LETTERS = " gfdr";  // by WireKind
+    const size_t kind = wire.empty() ? 0 : LETTERS.find(wire[0], 1);
+    const auto number = text_number<uint8_t>(wire.substr(wire.empty() ? 0 : 1));
+    if (kind == 0 || kind == LETTERS.npos || !number) {
+        line.refused = true;
+        return;
+    }
+    lamp.wire = WireKind(kind);
+    lamp.wire_number = *number;
+}
+
+void lamp_option(Lamp& lamp, EntityLine& line) {
+    constexpr std::string_view MODES[] = {"faulty", "pulse", "beacon", "dying"};
+    const std::string_view option = line_word(line);
+    const auto mode = std::ranges::find(MODES, option);
+    if (mode != std::end(MODES)) {
+        lamp.mode = LampMode(mode - std::begin(MODES) + 1);
+    } else if (option == "aim") {
+        lamp_aim(lamp, line);
+    } else if (option == "wire") {
+        lamp_wire(lamp, line);
+    } else if (option == "dark") {
+        lamp.dark = true;
+    } else if (option == "shaft" && lamp.beam != LampBeam::all_round) {
+        lamp.beam = LampBeam::shaft;
+    } else {
+        line.refused = true;
+    }
+}
+
+void door_option(Door& door, EntityLine& line) {
+    const std::string_view option = line_word(line);
+    door.secret = option == "secret";
+    if (option == "gate") door.gate = line_group(line);
+    if (option == "seal") door.seal = line_group(line);
+    if (option == "closet") {
+        door.closet = line_group(line);
+        door.rise = line_has_more(line) && line_word(line) == "rise";
+        door.openness = door.rise;
+    }
+    door.locked = door.secret || door.gate || (door.closet && !door.rise) || option == "locked" ||
+                  option == "guard";
+}
+
+}  // namespace
+
+void read_lamp(Level& level, EntityLine& line) {
+    Lamp lamp;
+    lamp.x = line_cells(line);
+    lamp.z = line_cells(line);
+    lamp.y = line_number(line);
+    Vec3 colour = colour_read(line);
+    colour *= line_number(line);
+    lamp.r = colour.x;
+    lamp.g = colour.y;
+    lamp.b = colour.z;
+    lamp.range = line_number(line);
+    lamp.size = line_number(line);
+    while (line_has_more(line)) lamp_option(lamp, line);
+    lamp.flickers = lamp.mode == LampMode::faulty || lamp.mode == LampMode::dying;
+    level.lamps.push_back(lamp);
+}
+
+void read_door(Level& level, EntityLine& line) {
+    const int x0 = line_cell(line), z0 = line_cell(line);
+    const int x1 = line_cell(line), z1 = line_cell(line);
+    const std::string_view axis = line_word(line);
+    // A spoilt number must not fill the memory with cells.
+    const double area = (double(x1) - x0 + 1) * (double(z1) - z0 + 1);
+    if (x1 >= x0 && z1 >= z0 && area > double(level.kind.size())) line.refused = true;
+    if (line.refused) return;
+
+    std::vector<Cell> cells;
+    for (int z = z0; z <= z1; ++z)
+        for (int x = x0; x <= x1; ++x) cells.push_back({x, z});
+    Door& door = level.doors[level_add_door(level, std::move(cells), axis != "x", false)];
+    if (line_has_more(line)) door_option(door, line);
+}
+
+void read_eye(Level& level, EntityLine& line) {
+    Eye eye;
+    eye.x = line_cells(line);
+    eye.z = line_cells(line);
+    eye.y = line_number(line);
+    eye.yaw = line_degrees(line);
+    eye.sweep = line_degrees(line);
+    eye.period = std::max(line_number(line), 1.0f);
+    eye.pitch = line_degrees(line);
+    eye.cone = line_degrees(line);
+    eye.range = line_number(line);
+    eye.section = line_byte(line);
+    const float offset = 0.013f * eye.x + 0.007f * eye.z;
+    eye.phase = (offset - std::trunc(offset)) * eye.period;
+    const float turn = eye.phase / eye.period * TAU;
+    eye.aim_yaw =
+        eye.yaw + (eye.sweep < PI ? sine(turn) * eye.sweep : turn);  // swings, or goes round
+    eye.aim_pitch = eye.pitch;
+    eye.lamp = level.lamps.size();
+    level.eyes.push_back(eye);
+    level.lamps.push_back({
+        .x = eye.x,
+        .y = eye.y,
+        .z = eye.z,
+        .r = EYE_LIGHT.x,
+        .g = EYE_LIGHT.y,
+        .b = EYE_LIGHT.z,
+        .range = eye.range,
+        .size = EYE_HALO,
+        .aim_x = cosine(eye.aim_yaw) * cosine(eye.pitch),
+        .aim_y = -sine(eye.pitch),
+        .aim_z = sine(eye.aim_yaw) * cosine(eye.pitch),
+        .cone = cosine(eye.cone),
+        .beam = LampBeam::shaft,
+    });
+}

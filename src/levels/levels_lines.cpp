@@ -1,0 +1,349 @@
+#include "levels/levels_lines.h"
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <optional>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "levels/levels_rooms.h"
+#include "levels/world.h"
+
+namespace {
+
+// By SpawnKind.
+constexpr auto SPAWN_WORDS = std::to_array<std::string_view>({
+    "grey",   "warrior",  "brute",       "spitter",    "stalker", "wraith",  "warlock",
+    "loader", "gardener", "driller",     "siege",      "obelisk", "lasher",  "coil",
+    "turret", "overlord", "broodmother", "voidtyrant", "arsenal", "serpent", "health",
+    "armor",  "shells",   "nails",       "rockets",    "cells",   "fuse",    "map",
+});
+
+constexpr auto RANK_WORDS = std::to_array<std::string_view>({"common", "armoured", "champion"});
+
+// By TitanKind.
+constexpr auto TITAN_WORDS =
+    std::to_array<std::string_view>({"arch", "pylon", "forge", "bastion", "herald"});
+
+// By PropKind.
+constexpr auto PROP_WORDS = std::to_array<std::string_view>({
+    "crate",
+    "barrel",
+    "console",
+    "pipes",
+    "reactor",
+    "pod",
+    "cocoon",
+    "valve",
+    "crystal",
+    "strut",
+    "charge",
+});
+
+// The first two slots are in every marine's hands.
+constexpr size_t FIRST_WEAPON = 2;
+constexpr auto WEAPON_WORDS = std::to_array<std::string_view>(
+    {"nailgun", "rocket", "lightning", "railgun", "swarm", "imploder"});
+
+constexpr size_t MAX_TITANS = 8;
+constexpr uint32_t LOOKS = 90;
+
+// The position of the word in the table; refuses the line when it has none.
+template <size_t N>
+size_t word_index(EntityLine& line, const std::array<std::string_view, N>& words,
+                  std::string_view word) {
+    const size_t index = size_t(std::ranges::find(words, word) - words.begin());
+    if (index < N) return index;
+    line.refused = true;
+    return 0;
+}
+
+MachineKind machine_of(SpawnKind kind) {
+    const auto found = std::ranges::find(SPAWN_KIND_OF, kind);
+    return MachineKind(found - SPAWN_KIND_OF.begin());
+}
+
+size_t weapon_slot(EntityLine& line) {
+    return FIRST_WEAPON + word_index(line, WEAPON_WORDS, line_word(line));
+}
+
+Section& section_of(Level& level, uint8_t number) {
+    if (level.sections.size() < number) level.sections.resize(number);
+    return level.sections[number - 1u];
+}
+
+// KIND, KIND:RANK or KIND:RANK:giant
+void read_spawn(Level& level, EntityLine& line) {
+    const auto parts = text_split(line_word(line), ':');
+    const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, parts[0]));
+    const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
+    if (parts.size() > 2) {
+        if (parts[2] != "giant" || !is_boss_kind(machine_of(kind))) line.refused = true;
+        level.giants.push_back(level.things.size());
+    }
+    const Vec2 at = line_point(line);
+    level.things.push_back({at.x, at.z, kind, rank});
+}
+
+void read_cache(Level& level, EntityLine& line) {
+    const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, line_word(line)));
+    if (machine_of(kind) != MachineKind::none) line.refused = true;
+    const Vec2 at = line_point(line);
+    level.caches.push_back(level.things.size());
+    level.things.push_back({at.x, at.z, kind});
+}
+
+void read_gun(Level& level, EntityLine& line) {
+    const size_t weapon = weapon_slot(line);
+    const Vec2 at = line_point(line);
+    level.guns.push_back({weapon, at.x, level_floor_at(level, at.x, at.z), at.z});
+}
+
+void read_vault(Level& level, EntityLine& line) {
+    const size_t weapon = weapon_slot(line);
+    Vec2 at = line_point(line);
+    const float yaw = line_degrees(line);
+    // Whole numbers name a cell and mean its middle.
+    const Cell cell = world_cell_at(at.x, at.z);
+    if (at == Vec2{float(cell.x) * CELL_SIZE, float(cell.z) * CELL_SIZE}) at = cell_centre(cell);
+    level.vaults.push_back(
+        {.weapon = weapon, .x = at.x, .y = world_floor_at(level, cell), .z = at.z, .yaw = yaw});
+}
+
+void read_kit(Level& level, EntityLine& line) {
+    Kit kit;
+    kit.name = line_word(line);
+    kit.x = line_cells(line);
+    kit.z = line_cells(line);
+    kit.y = line_number(line);
+    kit.yaw = line_degrees(line);
+    kit.scale = line_number(line);
+    level.kits.push_back(std::move(kit));
+}
+
+// What a prop does besides standing there.
+void read_prop_role(Level& level, EntityLine& line, size_t prop) {
+    if (!line_has_more(line)) return;
+    const std::string_view role = line_word(line);
+    if (role == "pylon") level.pylons.push_back(prop);
+    if (role == "breaker") level.breakers.push_back({prop, line_byte(line)});
+    if (role == "bridge") level.bridge_switches.push_back({prop, line_group(line)});
+}
+
+void read_prop(Level& level, EntityLine& line) {
+    const std::string_view word = line_word(line);
+    const auto kind = PropKind(word_index(line, PROP_WORDS, word == "chain" ? "strut" : word));
+    const Vec2 at = line_point(line);
+    const float rotation = line_degrees(line);
+    const size_t number = level_add_prop(level, kind, rotation, line_number(line));
+    level.props[number].x = at.x;
+    level.props[number].z = at.z;
+    read_prop_role(level, line, number);
+}
+
+bool next_is_number(const EntityLine& line, size_t ahead = 0) {
+    const size_t at = line.at + ahead;
+    return at < line.words.size() && text_number<float>(line.words[at]);
+}
+
+void read_titan(Level& level, EntityLine& line) {
+    TitanSpot titan;
+    titan.kind = TitanKind(word_index(line, TITAN_WORDS, line_word(line)));
+    titan.x = line_cells(line);
+    titan.z = line_cells(line);
+    if (next_is_number(line)) titan.yaw = line_degrees(line);
+    while (line_has_more(line)) {
+        const std::string_view option = line_word(line);
+        if (option == "boss") {
+            titan.boss = true;
+        } else if (option == "route") {
+            while (next_is_number(line) && next_is_number(line, 1))
+                titan.route.push_back(line_point(line));
+            if (titan.route.empty()) line.refused = true;
+        } else {
+            line.refused = true;
+        }
+    }
+    if (level.titans.size() == MAX_TITANS) line.refused = true;
+    level.titans.push_back(std::move(titan));
+}
+
+// The name is the rest of the line behind the fifth blank, and may hold blanks itself.
+void read_zone(Level& level, EntityLine& line) {
+    std::string_view name = line.text;
+    for (int blanks = 0; blanks < 5; ++blanks) {
+        const size_t blank = name.find_first_of(" \t\v\f\r");
+        if (blank == name.npos) line.refused = true;
+        name.remove_prefix(std::min(blank, name.size() - 1) + 1);
+    }
+    const int x0 = line_cell(line), z0 = line_cell(line);
+    const int x1 = line_cell(line), z1 = line_cell(line);
+    level.zones.push_back({x0, z0, x1, z1, std::string(text_trim(name))});
+}
+
+void read_pad(Level& level, EntityLine& line) {
+    const Vec2 at = line_point(line);
+    const float power = line_number(line);
+    if (power <= 0) line.refused = true;
+    level.pads.push_back({at.x, at.z, level_floor_at(level, at.x, at.z), power});
+}
+
+void read_exit(Level& level, EntityLine& line) {
+    const Vec2 at = line_point(line);
+    level.exit = Vec3{at.x, level_floor_at(level, at.x, at.z), at.z};
+}
+
+void read_start(Level& level, EntityLine& line) {
+    level.start_x = line_cells(line);
+    level.start_z = line_cells(line);
+    level.start_yaw = line_degrees(line);
+}
+
+void read_look(Level& level, EntityLine& line) {
+    const auto look = text_number<uint32_t>(line_word(line));
+    if (!look || *look >= LOOKS) line.refused = true;
+    level.look = look;
+}
+
+void read_seed(Level& level, EntityLine& line) {
+    const auto seed = text_number<uint64_t>(line_word(line));
+    const auto depth = text_number<uint32_t>(line_word(line));
+    if (!seed || !depth) line.refused = true;
+    level.seed = {seed.value_or(0), depth.value_or(0)};
+}
+
+void read_brief(Level& level, EntityLine& line) {
+    level.brief = line_rest(line);
+}
+void read_fuses(Level& level, EntityLine& line) {
+    level.fuse_word = line_rest(line);
+}
+void read_relays(Level& level, EntityLine& line) {
+    level.relay_word = line_rest(line);
+}
+
+void read_hall(Level& level, EntityLine& line) {
+    const uint8_t number = line_group(line);
+    const int x0 = line_cell(line), z0 = line_cell(line);
+    const int x1 = line_cell(line), z1 = line_cell(line);
+    if (!line.refused) section_of(level, number).halls.push_back({x0, z0, x1, z1});
+}
+
+// KIND or KIND:RANK
+void read_wave(Level& level, EntityLine& line) {
+    const uint8_t number = line_group(line);
+    const auto parts = text_split(line_word(line), ':', 2);
+    const MachineKind kind = machine_of(SpawnKind(word_index(line, SPAWN_WORDS, parts[0])));
+    const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
+    const Vec2 at = line_point(line);
+    if (kind == MachineKind::none) line.refused = true;
+    if (!line.refused) section_of(level, number).wave.push_back({at.x, at.z, kind, rank});
+}
+
+struct LineKind {
+    std::string_view word;
+    void (*read)(Level& level, EntityLine& line);
+};
+constexpr auto LINE_KINDS = std::to_array<LineKind>({
+    {"spawn",   read_spawn  },
+    {"cache",   read_cache  },
+    {"gun",     read_gun    },
+    {"vault",   read_vault  },
+    {"kit",     read_kit    },
+    {"prop",    read_prop   },
+    {"titan",   read_titan  },
+    {"zone",    read_zone   },
+    {"pad",     read_pad    },
+    {"exit",    read_exit   },
+    {"start",   read_start  },
+    {"look",    read_look   },
+    {"seed",    read_seed   },
+    {"brief",   read_brief  },
+    {"fuses",   read_fuses  },
+    {"relays",  read_relays },
+    {"hall",    read_hall   },
+    {"wave",    read_wave   },
+    {"lamp",    read_lamp   },
+    {"door",    read_door   },
+    {"eye",     read_eye    },
+    {"lift",    read_lift   },
+    {"closet",  read_closet },
+    {"bridge",  read_bridge },
+    {"slab",    read_slab   },
+    {"rubble",  read_rubble },
+    {"drain",   read_drain  },
+    {"crane",   read_crane  },
+    {"hoist",   read_hoist  },
+    {"propped", read_propped},
+    {"chained", read_chained},
+    {"storm",   read_storm  },
+    {"meteor",  read_meteor },
+});
+
+}  // namespace
+
+EntityLine entity_line(std::string_view text) {
+    return {.text = text, .words = text_words(text)};
+}
+
+bool line_has_more(const EntityLine& line) {
+    return line.at < line.words.size();
+}
+
+std::string_view line_word(EntityLine& line) {
+    if (line_has_more(line)) return line.words[line.at++];
+    line.refused = true;
+    return {};
+}
+
+std::string_view line_rest(const EntityLine& line) {
+    std::string_view rest = line.text;
+    text_take_word(rest);
+    return text_trim(rest);
+}
+
+float line_number(EntityLine& line) {
+    const auto number = text_number<float>(line_word(line));
+    if (!number) line.refused = true;
+    return number.value_or(0);
+}
+
+float line_cells(EntityLine& line) {
+    return line_number(line) * CELL_SIZE;
+}
+
+float line_degrees(EntityLine& line) {
+    return line_number(line) * (PI / 180);
+}
+
+int line_cell(EntityLine& line) {
+    return truncate_to<int>(line_number(line));
+}
+
+uint8_t line_byte(EntityLine& line) {
+    const auto number = text_number<uint8_t>(line_word(line));
+    if (!number) line.refused = true;
+    return number.value_or(0);
+}
+
+uint8_t line_group(EntityLine& line) {
+    const uint8_t number = line_byte(line);
+    if (number == 0) line.refused = true;
+    return number;
+}
+
+Vec2 line_point(EntityLine& line) {
+    const float x = line_cells(line);
+    return {x, line_cells(line)};
+}
+
+bool level_parse_entity_line(Level& level, std::string_view text) {
+    EntityLine line = entity_line(text);
+    if (line.words.empty()) return false;
+    const auto kind = std::ranges::find(LINE_KINDS, line.words[0], &LineKind::word);
+    if (kind == LINE_KINDS.end()) return false;
+    kind->read(level, line);
+    return !line.refused;
+}
