@@ -29,28 +29,78 @@ struct Vec4 {
     bool operator==(const Vec4&) const = default;
 };
 
-constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.z + b.z}; }
-constexpr Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.z - b.z}; }
-constexpr Vec2 operator-(Vec2 a) { return {-a.x, -a.z}; }
-constexpr Vec2 operator*(Vec2 a, float s) { return {a.x * s, a.z * s}; }
-constexpr Vec2 operator*(float s, Vec2 a) { return a * s; }
-constexpr Vec2& operator+=(Vec2& a, Vec2 b) { return a = a + b; }
-constexpr Vec2& operator-=(Vec2& a, Vec2 b) { return a = a - b; }
-constexpr Vec2& operator*=(Vec2& a, float s) { return a = a * s; }
-constexpr float dot(Vec2 a, Vec2 b) { return a.x * b.x + a.z * b.z; }
-inline float length(Vec2 a) { return std::sqrt(dot(a, a)); }
+constexpr Vec2 operator+(Vec2 a, Vec2 b) {
+    return {a.x + b.x, a.z + b.z};
+}
+constexpr Vec2 operator-(Vec2 a, Vec2 b) {
+    return {a.x - b.x, a.z - b.z};
+}
+constexpr Vec2 operator-(Vec2 a) {
+    return {-a.x, -a.z};
+}
+constexpr Vec2 operator*(Vec2 a, float s) {
+    return {a.x * s, a.z * s};
+}
+constexpr Vec2 operator*(float s, Vec2 a) {
+    return a * s;
+}
+constexpr Vec2& operator+=(Vec2& a, Vec2 b) {
+    return a = a + b;
+}
+constexpr Vec2& operator-=(Vec2& a, Vec2 b) {
+    return a = a - b;
+}
+constexpr Vec2& operator*=(Vec2& a, float s) {
+    return a = a * s;
+}
+constexpr float dot(Vec2 a, Vec2 b) {
+    return a.x * b.x + a.z * b.z;
+}
+inline float length(Vec2 a) {
+    return std::sqrt(dot(a, a));
+}
 
-constexpr Vec3 operator+(Vec3 a, Vec3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-constexpr Vec3 operator-(Vec3 a, Vec3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-constexpr Vec3 operator-(Vec3 a) { return {-a.x, -a.y, -a.z}; }
-constexpr Vec3 operator*(Vec3 a, float s) { return {a.x * s, a.y * s, a.z * s}; }
-constexpr Vec3 operator*(float s, Vec3 a) { return a * s; }
-constexpr Vec3& operator+=(Vec3& a, Vec3 b) { return a = a + b; }
-constexpr Vec3& operator-=(Vec3& a, Vec3 b) { return a = a - b; }
-constexpr Vec3& operator*=(Vec3& a, float s) { return a = a * s; }
-constexpr float dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+// The way from one point to another: a unit vector, or a shorter one when they are less than a unit
+// apart.
+inline Vec2 way_to(Vec2 from, Vec2 to) {
+    const Vec2 way = to - from;
+    const float distance = length(way);
+    return distance > 1 ? way * (1 / distance) : way;
+}
+
+constexpr Vec3 operator+(Vec3 a, Vec3 b) {
+    return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+constexpr Vec3 operator-(Vec3 a, Vec3 b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+constexpr Vec3 operator-(Vec3 a) {
+    return {-a.x, -a.y, -a.z};
+}
+constexpr Vec3 operator*(Vec3 a, float s) {
+    return {a.x * s, a.y * s, a.z * s};
+}
+constexpr Vec3 operator*(float s, Vec3 a) {
+    return a * s;
+}
+constexpr Vec3& operator+=(Vec3& a, Vec3 b) {
+    return a = a + b;
+}
+constexpr Vec3& operator-=(Vec3& a, Vec3 b) {
+    return a = a - b;
+}
+constexpr Vec3& operator*=(Vec3& a, float s) {
+    return a = a * s;
+}
+constexpr float dot(Vec3 a, Vec3 b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
 constexpr Vec3 cross(Vec3 a, Vec3 b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-inline float length(Vec3 a) { return std::sqrt(dot(a, a)); }
-constexpr Vec2 ground(Vec3 a) { return {a.x, a.z}; }
+inline float length(Vec3 a) {
+    return std::sqrt(dot(a, a));
+}
+constexpr Vec2 ground(Vec3 a) {
+    return {a.x, a.z};
+}

@@ -1,8 +1,11 @@
 #include "enemies/enemies.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "base/numbers.h"
+#include "base/trig.h"
 #include "enemies/kinds.h"
 
 namespace {
@@ -31,21 +34,26 @@ float machine_scale(const Machine& machine) {
     return machine.giant ? 1.8f : 1;
 }
 
+float machine_speed(const Machine& machine) {
+    constexpr std::array<float, 3> BY_RANK{1, 0.88f, 1.1f};
+    return stats_of(machine.kind).speed * BY_RANK[size_t(machine.rank)] *
+           machine_tier_factor(machine);
+}
+
+float machine_tier_factor(const Machine& machine) {
+    return 1 + 0.12f * float(machine.tier);
+}
+
+float machine_leg_factor(const Machine& machine, Vec2 direction) {
+    const float across = turning_of(machine.kind).sideways_factor;
+    const float along = std::abs(dot(direction, heading_direction(machine.move_yaw)));
+    return mix(across, 1, along);
+}
+
 float machine_eye_height(const Machine& machine) {
     const float share = machine.crouched ? 0.38f : 0.55f;
     return share * MACHINE_STATS[size_t(machine.kind)].height * machine_scale(machine);
 }
-
-std::span<const MachineAttack> machine_attack_list(MachineKind, uint8_t) {
-    return {};
-}
-
-const MachineAttack& machine_current_attack(const Machine&) {
-    static const MachineAttack NONE{};
-    return NONE;
-}
-
-void machine_choose_attack(Machine&, uint8_t) {}
 
 Vec3 machine_aim_point(const Machine& machine) {
     return {machine.x, machine.y + machine_eye_height(machine), machine.z};
@@ -82,7 +90,18 @@ void machine_enter_state(Machine& machine, MachineState state, float length) {
     machine.events_fired = 0;
 }
 
+float machine_progress(const Machine& machine) {
+    return machine.state_length > 0 ? clamp(machine.state_time / machine.state_length, 0, 1) : 0;
+}
+
 void machine_turn_step(Game&, Machine&) {}
+
+void machine_turn_to(Machine& machine, float yaw, float rate) {
+    machine.turn.request = true;
+    machine.turn.yaw = yaw;
+    machine.turn.rate = rate;
+    machine.turn.error = std::abs(angle_wrap(yaw - machine.yaw));
+}
 
 ClipChoice machine_pick_clip(const Machine&) {
     return {};
@@ -110,70 +129,4 @@ Few<ActionRequest, 3> machine_action_requests(const Machine& machine) {
         add({.action = "hurt", .phase = phase, .weight = 0.7f * shown});
     }
     return requests;
-}
-
-float attack_aim_yaw(const Machine&, const MachineSense&, const MachineAttack&) {
-    return {};
-}
-
-void machine_face_target(Machine&, const MachineSense&, float) {}
-
-void machine_aim_beam(Machine&, const MachineSense&, float) {}
-
-void machine_pitch_toward(Machine&, const MachineSense&, float) {}
-
-float attack_aim_tolerance(MachineKind, const MachineAttack&) {
-    return {};
-}
-
-std::optional<uint8_t> machine_pick_ready_attack(const Machine&, const MachineSense&) {
-    return {};
-}
-
-bool attack_usable(const Machine&, uint8_t) {
-    return {};
-}
-
-bool attack_is_shot(std::optional<uint8_t>, uint8_t, MachineKind) {
-    return {};
-}
-
-bool gun_zones_broken(MachineKind, uint8_t) {
-    return {};
-}
-
-bool attack_hold_for_aim(Machine&, float) {
-    return {};
-}
-
-void attack_give_up(Machine&) {}
-
-void attack_finish(Game&, Machine&) {}
-
-void recover_finish(Machine&, bool, MachineStepEvent&) {}
-
-void aim_begin(Game&, Machine&) {}
-
-void lash_attack_step(Game&, Machine&, const MachineSense&, MachineStepEvent&) {}
-
-void lasher_hold_step(Machine&, bool) {}
-
-void lash_reel_in(Machine&) {}
-
-float cannon_fire_window(const Machine&) {
-    return {};
-}
-
-float cannon_lead_yaw(const Machine&) {
-    return {};
-}
-
-float attack_speed_factor(const Machine&) {
-    return {};
-}
-
-void machine_keep_spacing(Game&, Machine&, const MachineSense&) {}
-
-float spring_turn(float&, float, float, float, float, float) {
-    return {};
 }

@@ -35,9 +35,9 @@ enum class AttackKind : uint8_t {
 
 // One attack of a kind of machine. Times are seconds, distances ground distances to the target.
 struct MachineAttack {
-    std::string_view windup_clip{};
-    std::string_view attack_clip{};
-    std::string_view recover_clip{};
+    std::string_view windup_clip = "windup";
+    std::string_view attack_clip = "attack";
+    std::string_view recover_clip = "reload";
     Few<float, 17> event_times{};  // when it takes effect, 0..1 of the attack
     AttackKind kind = AttackKind::melee;
     uint8_t count = 0;       // shots an event; of strikes the projectile type
@@ -80,6 +80,15 @@ struct MachineSense {
 // Giants are larger than their kind by this.
 float machine_scale(const Machine& machine);
 
+// Units a second at a walk, before the pace of the whole game.
+float machine_speed(const Machine& machine);
+
+// How much faster it acts in later cycles.
+float machine_tier_factor(const Machine& machine);
+
+// Share of its speed in that direction: machines are slow across their legs.
+float machine_leg_factor(const Machine& machine, Vec2 direction);
+
 // Height above its feet at which it sees and is aimed at.
 float machine_eye_height(const Machine& machine);
 
@@ -98,8 +107,14 @@ MachineStepEvent machine_step(Game& game, Machine& machine, Vec3 target, bool se
 
 void machine_enter_state(Machine& machine, MachineState state, float length);
 
+// How far the state has come, 0..1.
+float machine_progress(const Machine& machine);
+
 // Turns body, legs and head as the state has asked.
 void machine_turn_step(Game& game, Machine& machine);
+
+// Asks for that heading in this tick.
+void machine_turn_to(Machine& machine, float yaw, float rate);
 
 struct ClipChoice {
     std::optional<float> phase{};  // without one the clip runs by its own clock

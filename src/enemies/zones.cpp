@@ -197,14 +197,23 @@ std::vector<ZonePoint> machine_zone_points(const Rig* rig, const Machine& machin
     }
     if (parts.empty()) return points;
 
-    const MachineStance stance = machine_stance(rig, machine);
-    const auto requests = machine_action_requests(machine);
-    const std::vector<ClipLayer> layers =
-        anim_layers_from_actions(rig->clips, {requests.begin(), requests.size()});
-    const std::vector<Vec3> centres = rig_part_points(*rig, layers, stance.bends, parts);
-    for (size_t i = 0; i < parts.size(); ++i)
-        points[part_zones[i]].point = world_point(machine, centres[i], stance.yaw);
+    const std::vector<Vec3> centres = machine_part_points(*rig, machine, parts);
+    for (size_t i = 0; i < parts.size(); ++i) points[part_zones[i]].point = centres[i];
     return points;
+}
+
+std::vector<Vec3> machine_part_points(const Rig& rig, const Machine& machine,
+                                      std::span<const size_t> parts) {
+    const MachineStance stance = machine_stance(&rig, machine);
+    std::vector<Vec3> points =
+        rig_part_points(rig, machine_layers(rig, machine), stance.bends, parts);
+    for (Vec3& point : points) point = world_point(machine, point, stance.yaw);
+    return points;
+}
+
+std::vector<ClipLayer> machine_layers(const Rig& rig, const Machine& machine) {
+    const auto requests = machine_action_requests(machine);
+    return anim_layers_from_actions(rig.clips, {requests.begin(), requests.size()});
 }
 
 std::vector<uint8_t> machine_hidden_parts(const Rig& rig, const Machine& machine) {

@@ -38,6 +38,10 @@ struct ZonePoint {
 // The living zones in the world; `rig` may be null.
 std::vector<ZonePoint> machine_zone_points(const Rig* rig, const Machine& machine);
 
+// The middles of some parts of the posed rig in the world.
+std::vector<Vec3> machine_part_points(const Rig& rig, const Machine& machine,
+                                      std::span<const size_t> parts);
+
 // 1 for each part of the rig that the machine has lost.
 std::vector<uint8_t> machine_hidden_parts(const Rig& rig, const Machine& machine);
 
@@ -48,3 +52,6 @@ struct MachineStance {
     PartBends bends{};
 };
 MachineStance machine_stance(const Rig* rig, const Machine& machine);
+
+// What it does now, as layers of its rig's clips.
+std::vector<ClipLayer> machine_layers(const Rig& rig, const Machine& machine);

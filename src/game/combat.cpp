@@ -15,10 +15,6 @@ uint32_t colour_shade(uint32_t colour, uint32_t shade) {
 
 }  // namespace
 
-void machine_take_damage(Game&, size_t, int, Vec2, Vec2) {}
-
-void immune_ping(Game&, Vec3, Vec3) {}
-
 void particles_burst(Game& game, Vec3 point, size_t count, uint32_t colour, float speed,
                      float size) {
     constexpr float GOLDEN_ANGLE = 2.399963f;

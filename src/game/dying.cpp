@@ -1,17 +1,251 @@
 #include "game/dying.h"
 
-void machines_contact_step(Game&) {}
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <optional>
+#include <string>
+#include <vector>
 
-void machines_dying_step(Game&) {}
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/enemies.h"
+#include "enemies/squad.h"
+#include "enemies/tactics.h"
+#include "game/combat.h"
+#include "game/ending.h"
+#include "game/game_events.h"
+#include "game/game_messages.h"
+#include "game/loot.h"
+#include "game/parts.h"
+#include "game/scores.h"
+#include "levels/world.h"
 
-void machines_remove_dead(Game&) {}
+namespace {
 
-bool machine_apply_damage(Machine&, int) {
+constexpr uint32_t LAST_SECTOR = 10;
+
+// 0..127 from the health that is left: a chance without a draw.
+int hurt_roll(int health, uint32_t mask, uint32_t factor) {
+    return int(((uint32_t(health) ^ mask) * factor) >> 25);
+}
+
+// What gets through the posture of some kinds.
+int damage_through(const Machine& machine, int damage) {
+    const bool folded = machine.closed || machine.state == MachineState::deploy;
+    return machine.kind == MachineKind::loader && folded ? (damage + 2) / 3 : damage;
+}
+
+// Some run back when they are nearly done.
+bool machine_wants_back(Machine& machine) {
+    using enum MachineKind;
+    const MachineKind kind = machine.kind;
+    const bool may = kind == grey || kind == warrior || kind == spitter || kind == wraith;
+    if (!may || 3 * machine.health >= machine.max_health) return false;
+    if (machine.parent_id != 0 || machine.tactic.fallback_done) return false;
+    machine.tactic.fallback_done = true;
+    machine.tactic.request = TacticRequest::fall_back;
+    return true;
+}
+
+// Gunners under fire look for cover.
+void machine_wants_cover(Machine& machine) {
+    using enum MachineKind;
+    const MachineKind kind = machine.kind;
+    if (kind != warrior && kind != spitter && kind != warlock && kind != loader) return;
+    if (gun_zones_broken(kind, machine.parts.broken_zones)) return;
+    MachineTactic& tactic = machine.tactic;
+    if (tactic.mode == TacticMode::peek) tactic.peek_shots = 0;
+    if (tactic.mode != TacticMode::none || tactic.cooldown > 0) return;
+    const int chance = 2 * machine.health < machine.max_health ? 110 : 52;
+    if (hurt_roll(machine.health, 0x55, 0x85EBCA6B) < chance) tactic.request = TacticRequest::cover;
+}
+
+// Everybody who dealt a quarter of the damage has helped.
+void assists_credit(Game& game, uint8_t machine_id) {
+    auto& ledger = game.stats.machine_damage;
+    const auto row = std::ranges::find(ledger, machine_id, &MachineDamage::id);
+    if (row == ledger.end()) return;
+    const auto sums = row->sums;
+    *row = ledger.back();
+    ledger.pop_back();
+    const uint32_t total = std::max(std::accumulate(sums.begin(), sums.end(), 0u), 1u);
+    for (uint8_t marine = 0; marine < 8; ++marine)
+        if (marine != game.harm.actor && float(sums[marine]) >= 0.25f * float(total))
+            stats_add_counter(game.stats, marine, MarineStats::assists);
+}
+
+MarineStats::Counter kill_counter(const Machine& machine) {
+    if (is_boss_kind(machine.kind)) return MarineStats::boss_kills;
+    return machine.rank == MachineRank::champion ? MarineStats::champion_kills : MarineStats::kills;
+}
+
+std::vector<PickupKind> machine_loot(const Machine& machine) {
+    using enum PickupKind;
+    const auto& own = remains_of(machine.kind).loot;
+    std::vector<PickupKind> loot(own.begin(), own.end());
+    if (machine.rank == MachineRank::common) return loot;
+    const PickupKind first = loot[0];
+    const bool ammo = first == nails || first == rockets || first == cells || first == slugs;
+    loot.push_back(ammo ? first : shells);
+    loot.push_back(machine.rank == MachineRank::armoured ? armour : health);
+    return loot;
+}
+
+bool cell_is_wet(const Level& level, Vec2 spot) {
+    const Cell cell = world_cell_at(spot.x, spot.z);
+    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
+}
+
+// In a ring around the machine, as far as there is room.
+void loot_drop(Game& game, const Machine& machine) {
+    const std::vector<PickupKind> loot = machine_loot(machine);
+    const auto count = float(loot.size());
+    const float distance = loot.size() == 1 ? 0 : 4 * count + 20;
+    const Vec2 here{machine.x, machine.z};
+    for (size_t i = 0; i < loot.size(); ++i) {
+        const float angle = float(i) * TAU / count + float(machine.id);
+        const Vec2 spot = here + heading_direction(angle) * distance;
+        const bool free = world_circle_fits(game.level, spot.x, spot.z, 10, machine.y, false) &&
+                          !cell_is_wet(game.level, spot);
+        const Vec2 at = free ? spot : here;
+        loot_spawn_pickup(game, loot[i], at.x, at.z);
+    }
+}
+
+bool is_frightened(const Machine& machine, const Machine& dead) {
+    using enum MachineKind;
+    const MachineKind kind = machine.kind;
+    const bool timid =
+        kind == grey || kind == warrior || kind == spitter || kind == stalker || kind == wraith;
+    const Vec2 offset{machine.x - dead.x, machine.z - dead.z};
+    return timid && machine_can_be_hit(machine) && machine.awake && machine.parent_id == 0 &&
+           remains_of(kind).tier < remains_of(dead.kind).tier && length(offset) <= 560;
+}
+
+// The nearest living marine; a downed one counts as twice as far away.
+const Player* marine_to_flee(const Game& game, const Machine& machine) {
+    const auto distance = [&](const Player& marine) {
+        const Vec3 offset{marine.x - machine.x, marine.y - machine.y, marine.z - machine.z};
+        return dot(offset, offset) * (marine.bleed_out > 0 ? 4 : 1);
+    };
+    const Player* nearest = nullptr;
+    for (const Player& marine : game.players)
+        if (marine.alive && (!nearest || distance(marine) < distance(*nearest))) nearest = &marine;
+    return nearest;
+}
+
+std::optional<Vec2> flee_point(const Game& game, const Machine& machine) {
+    const Player* const marine = marine_to_flee(game, machine);
+    if (!marine) return {};
+    const Vec2 here{machine.x, machine.z};
+    const float away = heading_of(here - Vec2{marine->x, marine->z});
+    const float aside = machine.id % 2 == 0 ? 0.5f : -0.5f;
+    const float radius = stats_of(machine.kind).radius * machine_scale(machine);
+    for (const float turn : {aside, -aside, 2.6f * aside, -2.6f * aside}) {
+        const Vec2 spot = here + heading_direction(away + turn) * 260;
+        if (world_circle_fits(game.level, spot.x, spot.z, radius, machine.y, false) &&
+            !cell_is_wet(game.level, spot))
+            return spot;
+    }
     return {};
 }
 
-void machine_credit_kill(Game&, size_t, const RagdollHit&) {}
+// When a strong machine falls, lesser ones nearby scatter; the nearest of them tells the others.
+void machines_scatter(Game& game, const Machine& dead) {
+    if (remains_of(dead.kind).tier < 2) return;
+    std::optional<size_t> witness;
+    float witness_distance = 0;
+    for (size_t i = 0; i < game.machines.size(); ++i) {
+        Machine& machine = game.machines[i];
+        if (&machine == &dead || !is_frightened(machine, dead)) continue;
+        const auto point = flee_point(game, machine);
+        if (!point) continue;
+        if (!machine.closed && !machine.deployed && machine.state != MachineState::leap) {
+            machine.tactic.claimed_point.reset();
+            machine.tactic.point = *point;
+            machine_start_tactic(machine, TacticMode::scatter,
+                                 float(machine.id % 4) * 0.25f + 1.3f);
+        }
+        const float distance = length(Vec2{machine.x - dead.x, machine.z - dead.z});
+        if (witness && distance >= witness_distance) continue;
+        witness = i;
+        witness_distance = distance;
+    }
+    if (witness) squad_post_alert(game, *witness, SquadAlertKind::machine_down);
+}
 
-void machine_kill(Game&, size_t, const RagdollHit&) {}
+void boss_fall(Game& game, const Machine& boss) {
+    game.boss_down = true;
+    const std::string name = machine_display_name(boss);
+    if (game.level.index == LAST_SECTOR && !game.ending) {
+        game_post_hud_message(game, EVERYBODY, name + " DESTROYED - THE MACHINES FALL SILENT", 5);
+        ending_silence_machines(game, {boss.x, boss.y, boss.z});
+    } else {
+        game_post_hud_message(game, EVERYBODY, name + " DESTROYED - PORTAL OPEN", 5);
+    }
+}
 
-void machine_death_effects(Game&, size_t, Vec3, float) {}
+}  // namespace
+
+bool machine_apply_damage(Machine& machine, int damage) {
+    if (!machine_can_be_hit(machine)) return false;
+    machine.health -= damage_through(machine, damage);
+    machine.hurt.stun_time = 0.15f;
+    if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
+    const MachineMoves& moves = moves_of(machine.kind);
+    const float chance = moves.dodge_chance + moves.dodge_chance_more;
+    if (chance * 128 > float(hurt_roll(machine.health, 0, 0x9E3779B9)))
+        machine.attack.dodge_request = true;
+    if (!machine.closed && !machine_wants_back(machine)) machine_wants_cover(machine);
+    if (machine.health > 0) return false;
+    machine.health = 0;
+    machine.alive = false;
+    machine.death_time = 0;
+    machine.attack.lash_state = LashState::idle;
+    machine.attack.held_marine = 255;
+    return true;
+}
+
+void machine_credit_kill(Game& game, size_t index, const RagdollHit& hit) {
+    const Machine& machine = game.machines[index];
+    game.run.kills += 1;
+    if (!game.is_predicted) {
+        if (game.harm.actor < 8)
+            stats_add_counter(game.stats, game.harm.actor, kill_counter(machine));
+        assists_credit(game, machine.id);
+    }
+    if (is_large_kind(machine.kind))
+        machine_death_effects(game, index, machine_aim_point(machine), 0.4f);
+    else
+        machine_kill(game, index, hit);
+}
+
+void machine_kill(Game& game, size_t index, const RagdollHit& hit) {
+    const Machine& machine = game.machines[index];
+    const MachineRemains& remains = remains_of(machine.kind);
+    game.kills += 1;
+    if (auto ragdoll = machine_ragdoll_from_pose(game, machine, hit)) {
+        if (is_large_kind(machine.kind))
+            ragdoll_break_joints(*ragdoll, machine_aim_point(machine), remains.limb_speed,
+                                 remains.limb_share);
+        ragdolls_remove_owner(game.ragdolls, std::move(*ragdoll));
+    }
+    particles_burst(game, {machine.x, machine.y + 26, machine.z}, remains.gibs, remains.colour, 150,
+                    remains.gib_size);
+    loot_drop(game, machine);
+    machines_scatter(game, machine);
+    if (is_boss_kind(machine.kind)) boss_fall(game, machine);
+}
+
+void machine_death_effects(Game& game, size_t index, Vec3 point, float size) {
+    const MachineKind kind = game.machines[index].kind;
+    const MachineRemains& remains = remains_of(kind);
+    const float gain = is_boss_kind(kind) ? 1 : 0.8f;
+    game_append_event(game, EventClass::blast, EventKind::burst, point, {0, 1, 0}, gain * size,
+                      0.4f);
+    particles_burst(game, point, truncate_to<size_t>(4 * size) + 3, remains.colour,
+                    120 * size + 120, remains.gib_size / 2);
+    particles_burst(game, point, 4, 0xFF9A30, 200, 1.4f);
+}

@@ -108,8 +108,7 @@ struct HarmSource {
     uint16_t actor_input_seq = 0;
     MachineKind attacker_kind = MachineKind::none;  // that hurts marines now
     std::optional<Vec3> current_hit_point{};
-    bool weak_spot_hit = false;
-    bool lens_hit = false;
+    bool lens_hit = false;  // the shot being handled struck a weak spot
     bool load_crush = false;
     std::array<int, MACHINE_KINDS> damage_by_kind{};
     std::vector<ImmunePing> immune_pings{};

@@ -33,11 +33,18 @@ void machine_plate_hit(Game& game, size_t machine, size_t plate, int damage, Vec
 // Stops the machine in its tracks for a moment.
 void machine_hurt_reaction(Machine& machine, float strength);
 
+// Thrown back by a ground vector as long as the hit is strong; heavy machines less.
+void machine_knock_back(Machine& machine, Vec2 push);
+
 // The machine wakes and looks for somebody there.
 void machine_alert_toward(Machine& machine, float x, float z);
 
 // Whether its shields stop a shot from there.
 bool obelisk_shields(const Machine& machine, float x, float z);
+
+// A glow on the hull where it was hit; hits that follow soon feed the same one. `strength` to 1.
+void machine_mark_hit(Game& game, const Machine& machine, Vec3 point, Vec3 direction,
+                      float strength);
 
 void particles_gib_burst(Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 source);
 

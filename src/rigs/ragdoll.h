@@ -3,6 +3,8 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -87,3 +89,17 @@ struct Ragdoll {
     bool frozen = false;
     uint8_t owner = 0;
 };
+
+// How a body stands at the moment of its death.
+struct RagdollStart {
+    std::string_view rig_name{};
+    std::span<const PartMatrix> pose{};  // moved by `scale` times its length
+    std::span<const uint8_t> hidden_parts{};
+    Vec3 position{};
+    float yaw = 0;
+    float scale = 1;
+};
+
+// None for rigs that have no ragdoll.
+std::optional<Ragdoll> ragdoll_build(uint8_t owner, const Rig& rig, const RagdollStart& start,
+                                     Vec3 velocity, const RagdollHit& hit);

@@ -1,0 +1,181 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "game/combat.h"
+#include "game/dying.h"
+#include "game/game_events.h"
+#include "game/game_messages.h"
+#include "game/loot.h"
+#include "game/parts.h"
+#include "game/scores.h"
+#include "game/snakes.h"
+#include "levels/world.h"
+
+// The one door through which machines are hurt.
+
+namespace {
+
+constexpr auto ANCHORED_HINTS = std::to_array<std::string_view>({
+    "IMMUNE - ANCHORED AND ARMOURED: SHOOT THE GLOWING ROPES, DROP THE LOAD ON IT",
+    "IMMUNE - ANCHORED AND ARMOURED: SHOOT THE GLOWING PROPS, DROP THE SLAB ON IT",
+    "IMMUNE - ANCHORED AND ARMOURED: BREAK THE CHAIN'S FLOOR ANCHOR",
+});
+
+struct Hit {
+    int amount;
+    Vec3 point;
+    Vec2 source;
+};
+
+void immune_hint(Game& game, std::string_view text) {
+    constexpr float PAUSE = 14;
+    if (game.clock - game.harm.last_immune_message <= PAUSE) return;
+    game.harm.last_immune_message = game.clock;
+    game_post_hud_message(game, game.harm.actor, text, 3.5f);
+}
+
+void ricochet(Game& game, const Hit& hit) {
+    const Vec2 back = way_to(ground(hit.point), hit.source);
+    immune_ping(game, hit.point, {back.x, 0, back.z});
+}
+
+// Its armour holds everywhere but at the lens; much fire stuns it and opens it for a while.
+void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit) {
+    MachineParts& parts = machine.parts;
+    ricochet(game, hit);
+    machine_alert_toward(machine, hit.source.x, hit.source.z);
+    if (parts.exposed_timer <= 0 && parts.exposed_cooldown <= 0) {
+        parts.armour_damage += std::max(hit.amount, 0);
+        if (float(parts.armour_damage) >= 0.04f * float(machine.max_health)) {
+            parts.armour_damage = 0;
+            parts.exposed_timer = 3.5f;
+            machine.hurt.flinch_guard = 0;
+            machine_hurt_reaction(machine, 0.9f);
+            particles_burst(game, machine_aim_point(machine), 18, 0xFF2020, 260, 1.8f);
+        }
+    }
+    if (game.events.empty()) return;
+    const GameEvent& newest = game.events.back();
+    if (newest.kind == EventKind::blocked_hit && newest.gain > 0.9f)
+        immune_hint(game, "ARMOURED - SHOOT THE LENS AS IT CHARGES AND FIRES");
+}
+
+// The load under which the machine is anchored.
+const DropLoad* load_above(const Game& game, const Machine& machine) {
+    const auto covers = [&](const DropLoad& load) {
+        if (load.supports == 0 || load.state == LoadState::down) return false;
+        const Vec2 offset{machine.x - load.x, machine.z - load.z};
+        const float along = offset.x * load.dir_x + offset.z * load.dir_z;
+        const float across = offset.x * load.dir_z - offset.z * load.dir_x;
+        return std::abs(along) < 85 && std::abs(across) < 52;
+    };
+    const auto load = std::ranges::find_if(game.level.loads, covers);
+    return load == game.level.loads.end() ? nullptr : &*load;
+}
+
+// Where the wreck would fly. Blasts throw it up, aimed shots hardly.
+Vec3 launch_impulse(const Machine& machine, Vec2 push, bool aimed) {
+    const float radius = machine_scale(machine) * stats_of(machine.kind).radius;
+    const float force = length(push);
+    const float speed = std::min(length(machine.walk.knockback), 600.0f);
+    const float lightness = clamp(power(14 / radius, 0.8f), 0.3f, 1);
+    const float strength = std::min((speed * 0.5f + force) * 0.3f + 14, 170.0f) * lightness;
+    const Vec2 way = force > 1 ? push * (1 / force) : Vec2{};
+    return Vec3{way.x, aimed ? 0.1f : 0.55f, way.z} * strength;
+}
+
+void shield_glow(Game& game, const Machine& machine, Vec2 source) {
+    const float reach = 24 * machine_scale(machine);
+    const Vec2 way = way_to({machine.x, machine.z}, source);
+    const Vec3 point = machine_aim_point(machine) + Vec3{reach * way.x, 0, reach * way.z};
+    game_push_sound_event(game, point, {way.x, 0, way.z}, EventKind::machine_hurt);
+}
+
+// Beside the marine on the tyrant's side, else at its feet.
+void tyrant_drop(Game& game, const Machine& machine, const Player& marine, uint32_t roll) {
+    const Vec2 here{marine.x, marine.z};
+    const Vec2 way = way_to(here, {machine.x, machine.z});
+    const float aside = float(int(roll % 7) - 3) * 14;
+    const Vec2 beside = here + way * 60 + Vec2{-way.z, way.x} * aside;
+    for (const Vec2 spot : {beside, here}) {
+        const Cell cell = world_cell_at(spot.x, spot.z);
+        const bool wet =
+            world_has_cell(game.level, cell) && game.level.liquid[world_index(game.level, cell)];
+        const float floor = world_floor_at(game.level, cell);
+        if (wet || !world_circle_fits(game.level, spot.x, spot.z, 10, floor, false)) continue;
+        return loot_spawn_pickup(game, loot_pick_ammo_drop(marine, roll), spot.x, spot.z);
+    }
+}
+
+// Ammunition for the marines with each sixteenth of its health.
+void tyrant_shed_ammo(Game& game, const Machine& machine, int health_before) {
+    const int step = std::max(machine.max_health / 16, 1);
+    const int crossed = std::max(health_before, 0) / step - std::max(machine.health, 0) / step;
+    const int drops = crossed * (game.players.size() > 2 ? 2 : 1);
+    const auto distance = [&](const Player* marine) {
+        return length(Vec2{marine->x - machine.x, marine->z - machine.z});
+    };
+    std::vector<const Player*> near;
+    for (const Player& marine : game.players)
+        if (marine.alive && distance(&marine) <= 2400) near.push_back(&marine);
+    std::ranges::stable_sort(near, {}, distance);
+    for (int i = 0; i < drops && !near.empty(); ++i) {
+        uint32_t roll = uint32_t(i) * 0x85EBCA6Bu ^ uint32_t(health_before) * 0x9E3779B9u;
+        roll = ((roll ^ roll >> 15) * 0x2545F491u) >> 7;
+        tyrant_drop(game, machine, *near[size_t(i) % near.size()], roll);
+    }
+}
+
+}  // namespace
+
+void immune_ping(Game& game, Vec3 point, Vec3 direction) {
+    constexpr float PAUSE = 0.35f;
+    auto& pings = game.harm.immune_pings;
+    auto ping = std::ranges::find(pings, game.harm.actor, &ImmunePing::id);
+    const bool soon =
+        ping != pings.end() && ping->time <= game.clock && game.clock - ping->time < PAUSE;
+    if (ping == pings.end()) ping = pings.insert(ping, {.id = game.harm.actor});
+    if (!soon) ping->time = game.clock;
+    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, soon ? 0.5f : 1, 0.8f);
+}
+
+void machine_take_damage(Game& game, size_t index, int amount, Vec2 source, Vec2 push) {
+    Machine& machine = game.machines[index];
+    const auto known_point = std::exchange(game.harm.current_hit_point, std::nullopt);
+    const bool lens_hit = std::exchange(game.harm.lens_hit, false);
+    if (machine.body) return chain_body_take_hit(game, index, known_point, amount, source, push);
+
+    const Hit hit{amount, known_point.value_or(machine_aim_point(machine)), source};
+    const bool armoured = machine.kind == MachineKind::boss_voidtyrant && !machine.giant &&
+                          machine.alive && !machine.sealed;
+    if (armoured && !lens_hit) return tyrant_armour_hit(game, machine, hit);
+    const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
+    if (load) {
+        ricochet(game, hit);
+        machine_alert_toward(machine, source.x, source.z);
+        return immune_hint(game, ANCHORED_HINTS[size_t(load->kind)]);
+    }
+
+    const Vec3 impulse = launch_impulse(machine, push, known_point.has_value());
+    machine_knock_back(machine, push);
+    machine_alert_toward(machine, source.x, source.z);
+    if (obelisk_shields(machine, source.x, source.z)) return shield_glow(game, machine, source);
+
+    const int before = machine.health;
+    const bool killed = machine_apply_damage(machine, amount);
+    const int lost = before - machine.health;
+    if (lost > 0 && !game.is_predicted)
+        stats_add_hit(game.stats, game.harm.actor, game.harm.actor_weapon, machine.id, lost,
+                      game.harm.actor_input_seq);
+    if (machine.kind == MachineKind::boss_voidtyrant && !game.is_predicted)
+        tyrant_shed_ammo(game, machine, before);
+    if (killed) machine_credit_kill(game, index, {hit.point, impulse});
+}
