@@ -1,25 +1,201 @@
 #include "game/sectors.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
 #include <utility>
 
-Level level_build(uint32_t index) {
-    Level level;
-    level.index = index;
-    return level;
+#include "base/fatal.h"
+#include "base/random.h"
+#include "game/game_messages.h"
+#include "game/gaze.h"
+#include "levels/levels_parse.h"
+#include "levels/levels_texts.h"
+
+namespace {
+
+constexpr uint32_t CAMPAIGN_SECTORS = 11;
+constexpr uint32_t FIRST_ARENA = 90;
+
+// Every machine computes the same sector from its number alone.
+uint64_t sector_seed(uint32_t index) {
+    return splitmix_once((index * 0xD6E8FEB86659FD93) ^ 0x5EC70125D00D);
 }
 
-void sector_enter(Game& game, Level level, bool) {
-    game.level = std::move(level);
+// A door whose wardens have been beaten.
+bool is_won(const Door& door) {
+    return !door.wardens.empty() && !door.locked;
 }
 
-Level level_generated(uint64_t, uint32_t) {
+// What marines have won for good in a sector that starts again.
+struct Won {
+    std::vector<size_t> doors{};
+    std::vector<size_t> breakers{};  // props that are gone
+    std::vector<Vec2> fuses{};
+};
+
+Won won_collect(const Game& game) {
+    Won won;
+    const Level& level = game.level;
+    for (size_t i = 0; i < level.doors.size(); ++i)
+        if (is_won(level.doors[i])) won.doors.push_back(i);
+    for (const PropLink& breaker : level.breakers)
+        if (breaker.prop < level.props.size() && !level.props[breaker.prop].standing)
+            won.breakers.push_back(breaker.prop);
+    for (const Pickup& pickup : game.pickups)
+        if (pickup.kind == PickupKind::fuse && pickup.taken && pickup.drop_id == 0)
+            won.fuses.push_back({pickup.x, pickup.z});
+    return won;
+}
+
+void door_open_at_once(Door& door) {
+    door.locked = false;
+    door.openness = 1;
+}
+
+void titan_stays_dead(Game& game, size_t titan) {
+    if (titan >= game.titan.list.size()) return;
+    Titan& fallen = game.titan.list[titan];
+    fallen.alive = false;
+    fallen.health = 0;
+    fallen.fallen = true;
+    fallen.phase = fallen.prev_phase = TitanPhase::dead;
+    fallen.phase_time = fallen.since_fall = 60;
+}
+
+constexpr uint8_t FIRST_TITAN_WARDEN = 232;
+
+// Where a warden stood, if the level still has it.
+std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
+    if (warden >= FIRST_TITAN_WARDEN) {
+        const size_t titan = warden - FIRST_TITAN_WARDEN;
+        if (titan >= level.titans.size()) return {};
+        return Vec2{level.titans[titan].x, level.titans[titan].z};
+    }
+    uint8_t number = 0;
+    for (const Thing& thing : level.things)
+        if (thing.kind < SpawnKind::health && ++number == warden) return Vec2{thing.x, thing.z};
     return {};
 }
 
-void sector_advance(Game&) {}
+// Opens the doors again, and says which halls their wardens held.
+std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
+    std::vector<std::string> halls;
+    for (const size_t number : won.doors) {
+        if (number >= game.level.doors.size()) continue;
+        Door& door = game.level.doors[number];
+        door_open_at_once(door);
+        for (const uint8_t warden : door.wardens) {
+            if (const auto spot = warden_spot(game.level, warden))
+                halls.push_back(sector_name_at(game, spot->x, spot->z));
+            if (warden >= FIRST_TITAN_WARDEN) titan_stays_dead(game, warden - FIRST_TITAN_WARDEN);
+        }
+    }
+    return halls;
+}
 
-void sector_restart(Game&) {}
+void halls_stay_empty(Game& game, const std::vector<std::string>& halls) {
+    std::erase_if(game.machines, [&](const Machine& machine) {
+        return std::ranges::find(halls, sector_name_at(game, machine.x, machine.z)) != halls.end();
+    });
+    game.machines_spawned = int(game.machines.size());
+}
 
-void sector_place_things(Game&) {}
+// Marines start in front of the door that they won last, with what they have.
+void marines_start_at_door(Game& game, size_t door) {
+    game.crew.respawn_point = door_front_spot(game, door);
+    for (Player& marine : game.players) {
+        const Player fresh = player_reset_spawn(game, marine.id);
+        marine.x = fresh.x;
+        marine.z = fresh.z;
+        marine.y = fresh.y;
+        marine.yaw = fresh.yaw;
+    }
+}
 
-void sector_map_cover(Game&) {}
+bool gate_has_power(const Level& level, uint8_t gate) {
+    bool has_breaker = false;
+    for (const PropLink& breaker : level.breakers) {
+        if (breaker.number != gate) continue;
+        has_breaker = true;
+        if (breaker.prop < level.props.size() && level.props[breaker.prop].standing) return false;
+    }
+    return has_breaker;
+}
+
+void won_breakers_restore(Level& level, const Won& won) {
+    if (won.breakers.empty()) return;
+    for (const size_t prop : won.breakers) {
+        if (prop >= level.props.size()) continue;
+        level.props[prop].standing = false;
+        level.props[prop].radius = 0;
+    }
+    for (Door& door : level.doors)
+        if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+}
+
+void won_fuses_restore(Game& game, const Won& won) {
+    for (Pickup& pickup : game.pickups) {
+        if (pickup.kind != PickupKind::fuse || pickup.drop_id) continue;
+        const bool was_found = std::ranges::any_of(won.fuses, [&](Vec2 spot) {
+            return length(spot - Vec2{pickup.x, pickup.z}) < 1;
+        });
+        if (!was_found) continue;
+        pickup.taken = true;
+        ++game.fuses;
+    }
+}
+
+}  // namespace
+
+Level level_build(uint32_t index) {
+    const auto text = level_text_by_index(index);
+    if (!text && index > CAMPAIGN_SECTORS - 1 && index < FIRST_ARENA)
+        return level_generated(sector_seed(index), index - CAMPAIGN_SECTORS + 1);
+    // Numbers that nobody has drawn a sector for go round through the campaign.
+    auto level = level_parse(text ? *text : *level_text_by_index(index % CAMPAIGN_SECTORS), index);
+    if (!level) fatal(fmt::format("level {}: {}", index, level.error()));
+    return std::move(*level);
+}
+
+Level level_generated(uint64_t seed, uint32_t depth) {
+    depth = std::max(depth, 1u);
+    const uint32_t index = depth + CAMPAIGN_SECTORS - 1;
+    // Until sectors are drawn from their seed, the seed picks one of the campaign.
+    auto level = level_parse(*level_text_by_index(uint32_t(seed % CAMPAIGN_SECTORS)), index);
+    if (!level) fatal(fmt::format("generated sector {} depth {}: {}", seed, depth, level.error()));
+    level->seed = {seed, depth};
+    return std::move(*level);
+}
+
+void sector_advance(Game& game) {
+    const Level& level = game.level;
+    const uint32_t next = std::max(level.index + 1, 1u);
+    if (!level.seed || level_text_by_index(next)) {
+        sector_enter(game, level_build(next), true);
+        return;
+    }
+    // A sector that somebody entered by a seed of its own leads on by that seed.
+    const auto [seed, depth] = *level.seed;
+    const bool by_index = seed == sector_seed(level.index);
+    const uint64_t next_seed =
+        by_index ? sector_seed(next) : splitmix_once(seed ^ 0x330E8EE56659FD93);
+    sector_enter(game, level_generated(next_seed, depth + 1), true);
+}
+
+void sector_restart(Game& game) {
+    const auto seed = game.level.seed;
+    Level level = seed ? level_generated(seed->seed, seed->depth) : level_build(game.level.index);
+    const Won won = won_collect(game);
+    sector_enter(game, std::move(level), false);
+    if (won.doors.empty()) return;
+
+    halls_stay_empty(game, won_doors_restore(game, won));
+    marines_start_at_door(game, won.doors.back());
+    game_post_hud_message(
+        game, EVERYBODY,
+        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level.index)),
+        4);
+    won_breakers_restore(game.level, won);
+    won_fuses_restore(game, won);
+}

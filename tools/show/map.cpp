@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "base/trig.h"
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
@@ -75,7 +76,7 @@ int map_show(Words words) {
         return 1;
     }
     Rows rows = map_rows(*level);
-    ray_draw(*level, rows, {std::cos(level->start_yaw), 0, std::sin(level->start_yaw)});
+    ray_draw(*level, rows, {cosine(level->start_yaw), 0, sine(level->start_yaw)});
     for (const std::string& row : rows) fmt::print("{}\n", row);
     fmt::print(
         "{}: {} x {} cells, {} things, {} doors, {} lamps, {} props, {} lifts, {} pools, {} eyes, "

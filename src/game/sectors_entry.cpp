@@ -1,0 +1,216 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/squad.h"
+#include "enemies/titan_fight.h"
+#include "enemies/titans.h"
+#include "game/baked_light.h"
+#include "game/downed.h"
+#include "game/game_messages.h"
+#include "game/sectors.h"
+#include "game/settings.h"
+#include "levels/levels_texts.h"
+#include "levels/world.h"
+
+namespace {
+
+uint32_t sector_identity(const Level& level) {
+    if (!level.seed) return level.index;
+    const auto [seed, depth] = *level.seed;
+    const uint32_t mixed =
+        uint32_t(seed >> 32) ^ (depth << 24) ^ std::rotl(uint32_t(seed), 5) ^ level.index;
+    return mixed | 0x80000000;
+}
+
+std::vector<uint8_t> marine_ids(const Game& game) {
+    std::vector<uint8_t> ids;
+    for (const Player& marine : game.players) ids.push_back(marine.id);
+    if (ids.empty()) ids.push_back(game.local_id);
+    return ids;
+}
+
+// What a marine carries from one sector to the next.
+void marine_keep(Player& marine, const Player& old) {
+    marine.alive = old.alive;
+    marine.health = old.health;
+    marine.armour = old.armour;
+    marine.gear.ammo = old.gear.ammo;
+    marine.gear.weapon = marine.gear.weapon_wanted = std::min(old.gear.weapon_wanted, WEAPONS - 1);
+    marine.gear.owned = uint8_t(old.gear.owned | 1 << marine.gear.weapon);
+}
+
+// The weapons of the run so far, each with its first rounds.
+void marine_equip(Player& marine, uint8_t owned) {
+    for (size_t slot = NAILGUN; slot < WEAPONS; ++slot) {
+        if (!(owned >> slot & 1)) continue;
+        const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+        int& ammo = marine.gear.ammo[weapon.pool];
+        ammo = std::min(ammo + weapon.found, AMMO_CAP[weapon.pool]);
+        marine.gear.owned |= uint8_t(1 << slot);
+    }
+}
+
+void marines_place(Game& game, bool keep_marines) {
+    const auto ids = marine_ids(game);
+    const std::vector<Player> old = std::exchange(game.players, {});
+    for (const uint8_t id : ids) {
+        Player marine = player_reset_spawn(game, id);
+        const auto before = std::ranges::find(old, id, &Player::id);
+        const auto loadout = std::ranges::find(game.crew.loadout, id, &MarineLoadout::id);
+        if (keep_marines && before != old.end())
+            marine_keep(marine, *before);
+        else if (loadout != game.crew.loadout.end())
+            marine_equip(marine, loadout->owned);
+        game.players.push_back(marine);
+    }
+
+    game.crew.loadout.clear();
+    for (const Player& marine : game.players)
+        game.crew.loadout.push_back({marine.id, marine.gear.owned});
+    const auto local = std::ranges::find(game.players, game.local_id, &Player::id);
+    game.local_index = local == game.players.end() ? 0 : size_t(local - game.players.begin());
+
+    const uint8_t state = std::exchange(game.crew.entry_state, 0);
+    if (!game.crew.entry_wait) return;
+    for (Player& marine : game.players)
+        if (marine.alive) marine_hold(marine, state);
+}
+
+// Nothing of the old sector is left but marines, messages and the counters of the run.
+void sector_clear(Game& game) {
+    game.machines.clear();
+    game.projectiles.clear();
+    game.pickups.clear();
+    game.respawn_pickups.clear();
+    game.beams.clear();
+    game.machine_hits.clear();
+    game.burning_pools.clear();
+    game.events.clear();
+    game.particles.clear();
+    game.particle_counter = 0;
+    game.ragdolls.clear();
+    game.power_cuts.clear();
+    game.kills = 0;
+    game.fuses = 0;
+    game.last_drop_id = 0;
+    game.boss_down = false;
+    game.all_down_grace = 0;
+    game.restart_holders.clear();
+    game.restart_armed = false;
+    game.restart_armed_time = 0;
+    game.crew.respawn_point.reset();
+    game.crew.use_latches = {};
+    game.crew.local_dead_time = 0;
+    game.crew.downed_announced.clear();
+    game.stats.sector.clear();
+    game.stats.machine_damage.clear();
+    game.stats.hit_memory.clear();
+    ++game.stats.changes;
+    game.squad = {};
+    game.titan.attacking_flags.clear();
+    game.titan.ring_hits.clear();
+    game.titan.ring_prop_hits.clear();
+    game.harm = {};
+    game.hud.text.clear();
+    game.hud.seconds = 0;
+    game.hud.boss_bar.reset();
+    game.hud.boss_health.clear();
+    game.clock = 0;
+    const bool anybody = std::ranges::any_of(game.players, &Player::alive);
+    game.end_state = game.players.empty() || anybody ? EndState::running : EndState::all_down;
+}
+
+struct EntryMessage {
+    std::string text{};
+    float seconds = 5;
+};
+
+EntryMessage entry_message(const Game& game) {
+    const Level& level = game.level;
+    if (level.index == 0) return {"FIND 3 POWER FUSES - HANGAR BLAST DOOR IS SEALED"};
+    if (!level.brief.empty()) return {level.brief, 6};
+    const std::string_view name = sector_display_name(level.index);
+    const auto halls =
+        std::ranges::count_if(level.doors, [](const Door& door) { return !door.wardens.empty(); });
+    if (halls)
+        return {fmt::format("{}: {} HALLS - EACH HELD BY ITS WARDEN - BREAK THEM ALL", name, halls),
+                5.5f};
+    const std::string_view giant = sector_giant_display_name(game);
+    if (level.pylons.empty()) return {fmt::format("{}: DESTROY {} - PORTAL OPENS", name, giant)};
+    return {fmt::format("{}: DESTROY {} PYLONS TO WAKE {}", name, level.pylons.size(), giant),
+            5.5f};
+}
+
+int titan_health(const Game& game, TitanKind kind) {
+    const auto marines = float(std::max<size_t>(game.players.size(), 1) - 1);
+    const auto tier = float(std::min(std::max(game.cycle, 1u) - 1, 4u));
+    return round_to<int>(float(TITAN_STATS[size_t(kind)].health) * (1 + 0.6f * marines) *
+                         (1 + 0.15f * tier));
+}
+
+Titan titan_new(const Game& game, const TitanSpot& spot, size_t number) {
+    Titan titan;
+    titan.route = spot.route;
+    titan.pos = {spot.x, level_floor_at(game.level, spot.x, spot.z), spot.z};
+    titan.yaw = spot.yaw;
+    titan.health = titan.max_health = titan_health(game, spot.kind);
+    titan.step_point = titan.ring_origin = {spot.x, 0, spot.z};
+    titan.aim = {cosine(spot.yaw), 0, sine(spot.yaw)};
+    titan.attack_cooldown = 0.6f * TITAN_STATS[size_t(spot.kind)].attack_cooldown_base;
+    titan.ring_yaw = spot.yaw;
+    titan.boss = spot.boss;
+    titan.kind = spot.kind;
+    titan.id = uint8_t(number + 1);
+    return titan;
+}
+
+void titans_place(Game& game) {
+    game.titan.list.clear();
+    if (!GAME_SWITCHES.titans) return;
+    for (const TitanSpot& spot : game.level.titans)
+        game.titan.list.push_back(titan_new(game, spot, game.titan.list.size()));
+    game.titan.players_seen = std::max<size_t>(game.players.size(), 1);
+    titan_rigs_ensure(game);
+    titan_rigs_pose(game);
+}
+
+void view_reset(Game& game) {
+    game.view.previous = {};
+    if (game.players.empty()) return;
+    FrameCamera& camera = game.view.camera;
+    camera.pitch = camera.sin_pitch = 0;
+    camera.cos_pitch = 1;
+    camera.yaw = game.players[game.local_index].yaw;
+    camera.forward_x = cosine(camera.yaw);
+    camera.forward_z = sine(camera.yaw);
+    camera.right_x = -camera.forward_z;
+    camera.right_z = camera.forward_x;
+}
+
+}  // namespace
+
+void sector_enter(Game& game, Level level, bool keep_marines) {
+    ++game.sector_entry;
+    // A place to start again only holds in the sector that it was won in.
+    if (sector_identity(level) != sector_identity(game.level)) game.crew.respawn_point.reset();
+    game.level = std::move(level);
+    game.textures = textures_build_set(game.level.look.value_or(game.level.index));
+    marines_place(game, keep_marines);
+    sector_clear(game);
+    const auto [message, seconds] = entry_message(game);
+    game_post_hud_message(game, EVERYBODY, message, seconds);
+
+    sector_place_things(game);
+    game.level_pickup_count = game.pickups.size();
+    sector_map_cover(game);
+    machines_give_ids(game);
+    game.machines_spawned = int(game.machines.size());
+    titans_place(game);
+    textures_rebuild_and_bake(game);
+    view_reset(game);
+}
