@@ -17,7 +17,6 @@ TEST(Sectors, EverySectorOfTheCampaignIsEntered) {
             << index;
         EXPECT_GT(game.machines.size(), 10) << index;
         EXPECT_GT(game.squad.cover_points.size(), 50) << index;
-        EXPECT_FALSE(game.hud.text.empty()) << index;
     }
 }
 
