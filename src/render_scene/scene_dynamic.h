@@ -1,0 +1,131 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "game/game.h"
+#include "render_scene/render_scene.h"
+#include "rigs/footing.h"
+#include "rigs/ropes.h"
+
+// Everything of a frame that moves or is posed: weapons in hand, machines, marines, props, what
+// flies and what hangs. It reads the game and fills the lists of the SceneBuilder; what it
+// remembers from frame to frame lies in the SceneCache.
+
+// The springs of the weapon in hand: to the right, up, forward, then yaw, pitch and roll.
+struct WeaponSway {
+    std::array<float, 6> offset{};
+    std::array<float, 6> speed{};
+    float clock = 0;  // of the last frame, like the next ones
+    float yaw = 0;
+    float pitch = 0;
+    size_t weapon = 1;
+    float flash_time = 0;
+    float vspeed = 0;
+    bool was_away = false;  // not in play
+    float share = 1;        // how much of it is seen
+};
+
+struct PastPose {
+    float time = 0;
+    std::vector<Bone> bones{};
+};
+
+// A machine as it was posed last.
+struct MachineDrawEntry {
+    std::vector<Bone> bones{};
+    std::vector<Bone> weapon_bones{};  // of what it carries on its shoulder
+    std::vector<Vec3> glow_points{};   // open weak spots, seen from its feet
+    std::deque<PastPose> past_poses{};
+    int64_t step = INT64_MIN;
+    uint32_t damage_key = 0;
+    bool alive = false;
+    float yaw = 0;
+    Vec3 position{};
+    float last_seen = 0;
+};
+
+struct MachineDrawCache {
+    std::map<std::pair<uint8_t, MachineKind>, MachineDrawEntry> poses{};  // by id and kind
+    std::map<size_t, std::vector<float>> part_radii{};                    // by rig
+    float last_clock = 0;
+    float step_phase = 0;  // pose steps so far, of machines that move in steps
+};
+
+struct SceneCache {
+    RopeCache ropes{};
+    MachineDrawCache machines{};
+    FootCache feet{};
+    WeaponSway sway{};
+};
+
+// The look settings that it follows.
+struct SceneLook {
+    bool steps = false;     // machines change their pose a few times a second
+    float step_rate = 14;   // poses a second
+    float steps_place = 0;  // 0..1: how far their place goes in steps too
+    float smear = 0;        // length of the trail of fast limbs, 0 none
+};
+
+struct DynamicSceneResult {
+    std::optional<Vec3> muzzle{};     // of the weapon in hand
+    std::vector<Vec3> glow_points{};  // open weak spots of machines
+};
+
+// `seconds` have passed in the game since the last frame, at most 0.1.
+DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRig> rigs,
+                                       SceneBuilder& builder, const SceneView& view,
+                                       const SceneLook& look, float seconds, SceneCache& cache);
+
+// --- For its sections, each in a file of its own
+
+struct WinchPoint {
+    size_t machine = 0;
+    size_t rig = 0;
+    Vec3 point{};
+};
+
+// What every section needs.
+struct ScenePass {
+    const Game& game;
+    std::span<const NamedRig> rigs;
+    SceneBuilder& out;
+    const SceneView& view;
+    const SceneLook& look;
+    float seconds = 0;
+    SceneCache& cache;
+    DynamicSceneResult result{};
+    std::vector<WinchPoint> winches{};
+};
+
+// Its place is its mesh and the layer of its skin.
+std::optional<size_t> rig_index_by_name(std::span<const NamedRig> rigs, std::string_view name);
+
+// The item of a rig that was pushed as `inst`, in a ball about `centre`.
+void scene_draw_rig(ScenePass& pass, size_t rig, uint32_t inst, uint64_t content, Vec3 centre,
+                    float radius);
+
+void scene_weapons(ScenePass& pass);
+void scene_props(ScenePass& pass);
+void scene_ragdolls(ScenePass& pass);
+void scene_snakes(ScenePass& pass);
+void scene_machines(ScenePass& pass);
+void scene_winches(ScenePass& pass);
+void scene_pads(ScenePass& pass);
+void scene_titans(ScenePass& pass);
+void scene_kits(ScenePass& pass);
+void scene_loads(ScenePass& pass);
+void scene_falling(ScenePass& pass);
+void scene_projectiles(ScenePass& pass);
+void scene_pickups(ScenePass& pass);
+void scene_vaults(ScenePass& pass);
+void scene_marines(ScenePass& pass);
+void scene_particles(ScenePass& pass);
+void scene_ropes(ScenePass& pass);

@@ -1,0 +1,194 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/hashes.h"
+#include "base/numbers.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "enemies/zones.h"
+#include "levels/world.h"
+#include "render_scene/render_scene_rigs.h"
+#include "render_scene/scene_dynamic.h"
+
+namespace {
+
+constexpr float WRECK_TIME = 4;    // seconds that a dead machine stays, behind its death clip
+constexpr float RAGDOLL_TIME = 8;  // a body on the floor takes its place
+constexpr float MACHINE_MARK = 1.045f;
+constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
+
+// By form, from 4 on.
+constexpr auto SHOULDER_RIGS =
+    std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
+
+bool is_buried(const Machine& machine) {
+    return machine.closed &&
+           (machine.kind == MachineKind::driller || machine.kind == MachineKind::serpent);
+}
+
+bool has_fallen_body(const Game& game, const Machine& machine) {
+    return std::ranges::any_of(game.ragdolls, [&](const Ragdoll& ragdoll) {
+        return ragdoll.owner == machine.id && ragdoll.age < RAGDOLL_TIME;
+    });
+}
+
+bool is_drawn(const Game& game, const Machine& machine) {
+    if (machine.body || is_buried(machine)) return false;
+    if (machine.alive) return true;
+    const float lasts = dying_time(machine.kind) + timings_of(machine.kind).death_length;
+    return machine.death_time <= lasts + WRECK_TIME && !has_fallen_body(game, machine);
+}
+
+// Large machines tremble before they collapse.
+Vec3 death_shake(const Machine& machine) {
+    const float t = machine.death_time;
+    if (machine.alive || t >= dying_time(machine.kind)) return {};
+    const float strength = (0.6f + 2.4f * std::min(t / dying_time(machine.kind), 1.0f)) *
+                           machine_scale(machine) * stats_of(machine.kind).radius / 30;
+    return Vec3{std::sin(71 * t), 0.5f * std::abs(std::sin(53 * t)), std::sin(89 * t + 1.3f)} *
+           strength;
+}
+
+std::optional<size_t> shoulder_rig(const ScenePass& pass, const Machine& machine) {
+    if (machine.form < 4 || machine.form > 6) return {};
+    return rig_index_by_name(pass.rigs, SHOULDER_RIGS[machine.form - 4u]);
+}
+
+bool is_near_sight(const Game& game, const Machine& machine) {
+    const Cell cell = world_cell_at(machine.x, machine.z);
+    for (int z = cell.z - 1; z <= cell.z + 1; ++z) {
+        for (int x = cell.x - 1; x <= cell.x + 1; ++x) {
+            if (!world_has_cell(game.level, {x, z})) continue;
+            const size_t i = world_index(game.level, {x, z});
+            if (i < game.view.visibility.size() && game.view.visibility[i]) return true;
+        }
+    }
+    return false;
+}
+
+// Weak spots that can be hit now, seen from the machine's feet.
+std::vector<Vec3> glow_points(const Game& game, const Rig& rig, const Machine& machine) {
+    if (!machine.alive || machine.sealed || !is_near_sight(game, machine)) return {};
+    const auto zones = machine_zones(machine.kind);
+    std::vector<Vec3> points;
+    for (const ZonePoint& spot : machine_zone_points(&rig, machine)) {
+        if (zones[spot.zone].zone_class != ZoneClass::weak_spot) continue;
+        if (machine_zone_alive(machine, spot.zone))
+            points.push_back(spot.point - Vec3{machine.x, machine.y, machine.z});
+    }
+    return points;
+}
+
+void entry_pose(const ScenePass& pass, const Machine& machine, const Rig& rig,
+                std::optional<size_t> weapon, MachineDrawEntry& entry) {
+    const MachineStance stance = machine_stance(&rig, machine);
+    const auto layers = anim_layers_from_actions(rig.clips, machine_action_requests(machine));
+    const std::vector<PartMatrix> pose = rig_pose_evaluate(rig, layers, stance.bends);
+    entry.bones.clear();
+    for (const PartMatrix& matrix : pose) entry.bones.push_back(bone_of(matrix));
+    entry.weapon_bones.clear();
+    if (weapon)
+        for (const PartMatrix& matrix :
+             weapon_attach_bones(pass.rigs[*weapon].rig, rig.parts, pose))
+            entry.weapon_bones.push_back(bone_of(matrix));
+
+    if (machine.parts.broken_zones || machine.parts.plates_lost || weapon) {
+        const std::vector<uint8_t> hidden = machine_hidden_parts(rig, machine);
+        for (size_t i = 0; i < hidden.size(); ++i)
+            if (hidden[i])
+                entry.bones[i] = bone_collapse_at_point(entry.bones[i], rig.part_centres[i]);
+    }
+    entry.glow_points = glow_points(pass.game, rig, machine);
+    entry.yaw = stance.yaw;
+    entry.position = {machine.x, machine.y, machine.z};
+    entry.alive = machine.alive;
+}
+
+// Poses the machine anew when its step, its damage or its life has changed.
+void entry_update(const ScenePass& pass, const Machine& machine, const Rig& rig,
+                  std::optional<size_t> weapon, MachineDrawEntry& entry) {
+    const int64_t step =
+        pass.look.steps
+            ? floor_to<int64_t>(0.37f * float(machine.id) + pass.cache.machines.step_phase)
+            : truncate_to<int64_t>(pass.game.clock * 1000);
+    const uint32_t damage_key =
+        uint32_t(machine.parts.plates_lost) << 8 | machine.parts.broken_zones;
+    if (step != entry.step || damage_key != entry.damage_key || machine.alive != entry.alive)
+        entry_pose(pass, machine, rig, weapon, entry);
+    entry.step = step;
+    entry.damage_key = damage_key;
+    entry.last_seen = pass.game.clock;
+}
+
+void inst_colour(Inst& inst, const Machine& machine) {
+    if (!machine.alive) return;
+    inst.mark = MACHINE_MARK;
+    if (machine.hurt.stun_time > 0) inst.tint = HIT_TINT;
+}
+
+// The weapon on the shoulder glows before and while it fires.
+float shoulder_glow(const Machine& machine) {
+    const float progress = machine_progress(machine);
+    if (machine.state == MachineState::windup) return 0.3f + 0.7f * progress * progress;
+    return machine.state == MachineState::attack && progress < 0.25f ? 1.0f : 0.3f;
+}
+
+// Where the rope of a lasher leaves its back.
+void winch_note(ScenePass& pass, size_t index, size_t rig, const MachineDrawEntry& entry,
+                const Inst& inst) {
+    const Machine& machine = pass.game.machines[index];
+    const LashState lash = machine.attack.lash_state;
+    const bool is_out = lash != LashState::idle &&
+                        (lash != LashState::caught || machine.state == MachineState::hold);
+    const auto winch = rig_part(pass.rigs[rig].rig, "winch");
+    if (!machine.alive || !is_out || !winch || *winch >= entry.bones.size()) return;
+    const auto carry = [](const Vec4& r0, const Vec4& r1, const Vec4& r2, Vec3 p) {
+        const auto along = [p](const Vec4& r) { return r.x * p.x + r.y * p.y + r.z * p.z + r.w; };
+        return Vec3{along(r0), along(r1), along(r2)};
+    };
+    const Bone& bone = entry.bones[*winch];
+    const Vec3 point = carry(bone.r0, bone.r1, bone.r2, {8, 36, 16});
+    pass.winches.push_back({index, rig, carry(inst.r0, inst.r1, inst.r2, point)});
+}
+
+void machine_draw(ScenePass& pass, size_t index, size_t rig) {
+    const Machine& machine = pass.game.machines[index];
+    const auto weapon = shoulder_rig(pass, machine);
+    MachineDrawEntry& entry = pass.cache.machines.poses[{machine.id, machine.kind}];
+    entry_update(pass, machine, pass.rigs[rig].rig, weapon, entry);
+
+    const Vec3 place = Vec3{machine.x, machine.y, machine.z} + death_shake(machine);
+    const float hold = pass.look.steps ? pass.look.steps_place : 0;
+    const Vec3 drawn = mix(place, entry.position, hold);
+    for (const Vec3 point : entry.glow_points) pass.result.glow_points.push_back(drawn + point);
+
+    const float height = machine_scale(machine) * stats_of(machine.kind).height;
+    const Vec3 centre = drawn + Vec3{0, 0.5f * height, 0};
+    const uint64_t content = stable_hash(uint64_t(index), entry.step, machine.parts.broken_zones,
+                                         machine.parts.plates_lost, drawn.x, drawn.y, drawn.z);
+    const uint32_t body =
+        scene_push_instance(pass.out, entry.bones, uint32_t(rig), drawn, entry.yaw);
+    inst_colour(pass.out.insts[body], machine);
+    winch_note(pass, index, rig, entry, pass.out.insts[body]);
+    scene_draw_rig(pass, rig, body, content, centre, 0.85f * height);
+
+    if (entry.weapon_bones.empty()) return;
+    const uint32_t gun =
+        scene_push_instance(pass.out, entry.weapon_bones, uint32_t(*weapon), drawn, entry.yaw);
+    inst_colour(pass.out.insts[gun], machine);
+    pass.out.insts[gun].glow = shoulder_glow(machine);
+    scene_draw_rig(pass, *weapon, gun, stable_hash(content, std::string_view("shoulder")), centre,
+                   0.85f * height);
+}
+
+}  // namespace
+
+void scene_machines(ScenePass& pass) {
+    const auto& machines = pass.game.machines;
+    for (size_t i = 0; i < machines.size(); ++i) {
+        if (!is_drawn(pass.game, machines[i])) continue;
+        if (const auto rig = rig_index_by_name(pass.rigs, machine_rig_name(machines[i])))
+            machine_draw(pass, i, *rig);
+    }
+}

@@ -1,0 +1,3 @@
+#include "render_scene/scene_dynamic.h"
+
+void scene_particles(ScenePass&) {}
