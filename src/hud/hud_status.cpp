@@ -1,0 +1,219 @@
+#include "hud/hud_status.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "game/settings.h"
+#include "gfx/gfx.h"
+#include "hud/hud.h"
+
+namespace {
+
+constexpr uint32_t BOX = 0x780A0C0F;  // lets the picture shine through
+constexpr uint32_t LABEL = 0xA89878;
+constexpr uint32_t ALARM = 0xE04030;
+constexpr uint32_t CHARGED = 0xE8C060;
+constexpr float HIT_MARKER_TIME = 0.18f;
+
+// A colour as much as it is seen, 0 to 1.
+constexpr uint32_t faded(uint32_t colour, float opacity) {
+    return uint32_t((1 - clamp(opacity, 0, 1)) * 255) << 24 | colour;
+}
+
+constexpr uint32_t health_colour(int health) {
+    return health < 31 ? ALARM : health < 61 ? 0xD8A838 : 0xB8C4B0;
+}
+
+// A text that ends `margin` units before the right edge.
+void text_right(Canvas& canvas, int margin, int y, std::string_view text, uint32_t colour) {
+    const int x = hud_layout(canvas).width - margin - 4 * int(text.size());
+    canvas_draw_text(canvas, x, y, text, colour, 1);
+}
+
+void text_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour) {
+    const int x = (hud_layout(canvas).width - 4 * int(text.size()) + 1) / 2;
+    canvas_draw_text(canvas, x, y, text, colour, 1);
+}
+
+void draw_life(Canvas& canvas, const Player& marine) {
+    const int bottom = hud_layout(canvas).height;
+    const uint32_t colour = health_colour(marine.health);
+    const uint32_t armour = marine.armour < 1 ? 0x505860 : 0x78A0C0;
+    hud_fill_box(canvas, 6, bottom - 25, 72, bottom - 6, BOX);
+    hud_fill_box(canvas, 6, bottom - 25, 8, bottom - 6, colour);
+    canvas_draw_text(canvas, 12, bottom - 22, "HP", 0xC04030, 1);
+    canvas_draw_text(canvas, 12, bottom - 16, fmt::to_string(marine.health), colour, 2);
+    canvas_draw_text(canvas, 45, bottom - 22, "ARM", 0x60788C, 1);
+    canvas_draw_text(canvas, 45, bottom - 16, fmt::to_string(marine.armour), armour, 2);
+}
+
+void draw_weapon(Canvas& canvas, const Player& marine) {
+    const auto [width, bottom] = std::pair{hud_layout(canvas).width, hud_layout(canvas).height};
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[marine.gear.weapon];
+    const int rounds = marine.gear.ammo[weapon.pool];
+    const std::string number = marine.gear.weapon == FIST ? "" : fmt::to_string(rounds);
+    const int box = std::max({44, 8 * int(number.size()) + 10, 4 * int(weapon.name.size()) + 11});
+    hud_fill_box(canvas, width - 6 - box, bottom - 25, width - 6, bottom - 6, BOX);
+    hud_fill_box(canvas, width - 8, bottom - 25, width - 6, bottom - 6, CHARGED);
+    text_right(canvas, 11, bottom - 22, weapon.name, LABEL);
+    canvas_draw_text(canvas, width - 8 * int(number.size()) - 10, bottom - 16, number,
+                     rounds < 1 ? ALARM : 0xE8E0D0, 2);
+}
+
+bool is_marked(const GameEvent& event, uint8_t marine) {
+    return event.kind == EventKind::core_hit && event.source == marine;
+}
+
+size_t standing_count(const Level& level) {
+    return size_t(std::ranges::count_if(level.breakers, [&](const PropLink& breaker) {
+        return breaker.prop < level.props.size() && level.props[breaker.prop].standing;
+    }));
+}
+
+bool asks_for_fuses(const Level& level) {
+    return level.index == 0 ||
+           std::ranges::find(level.things, SpawnKind::fuse, &Thing::kind) != level.things.end();
+}
+
+}  // namespace
+
+void hud_draw_status_corner(Canvas& canvas, const Player& marine, int kills, int total,
+                            std::span<const std::string> objectives, int cycle) {
+    draw_life(canvas, marine);
+    draw_weapon(canvas, marine);
+    int y = 71;
+    for (const std::string& line : objectives) {
+        text_right(canvas, 5, y, line, 0xB09048);
+        y += 8;
+    }
+    text_right(canvas, 5, y, fmt::format("KILLS {}/{}", kills, total), 0x808078);
+    if (cycle > 1) text_right(canvas, 5, y + 8, fmt::format("CYCLE {}", cycle), 0xB05A48);
+}
+
+void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, float charge,
+                                     bool firing, float clock) {
+    const auto [scale, width, bottom] = hud_layout(canvas);
+    const bool is_ready = charge >= 1;
+    const bool is_dim = truncate_to<int>(12 * clock) % 2 != 0;
+    const uint32_t colour = firing ? (is_dim ? 0xC04030 : 0xFF7040) : is_ready ? CHARGED : 0x706858;
+    const std::string_view status = firing ? "FIRING" : is_ready ? "READY" : "CHARGING";
+    const int box = std::max(4 * int(name.size()) + 11, 75);
+    hud_fill_box(canvas, width - box - 6, bottom - 47, width - 6, bottom - 28, BOX);
+    hud_fill_box(canvas, width - 8, bottom - 47, width - 6, bottom - 28, colour);
+    text_right(canvas, 11, bottom - 44, name, LABEL);
+    text_right(canvas, 11, bottom - 36, status, is_ready && !firing ? 0xE8E0D0 : colour);
+
+    const int left = width - box - 2;
+    const int length = std::max(box - 4 * int(status.size()) - 13, 8);
+    const int filled = truncate_to<int>(clamp(charge, 0, 1) * float(length));
+    hud_fill_box(canvas, left, bottom - 35, left + length, bottom - 31, 0x303030);
+    hud_fill_box(canvas, left, bottom - 35, left + filled, bottom - 31, colour);
+}
+
+void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, float trail,
+                       float opacity) {
+    const int width = hud_layout(canvas).width;
+    const int bar = clamp(width * 46 / 100, 120, 300);
+    const int left = (width - bar) / 2;
+    const auto box = [&](int x0, int y0, int x1, int y1, uint32_t colour) {
+        hud_fill_box(canvas, left + x0, y0, left + x1, y1, faded(colour, opacity));
+    };
+    const auto share = [bar](float part) { return round_to<int>(clamp(part, 0, 1) * float(bar)); };
+
+    text_centred(canvas, 2, name, faded(0xC8B898, opacity));
+    box(-1, 9, bar + 1, 16, 0x080808);
+    box(0, 10, bar, 15, 0x281A16);
+    box(0, 10, share(std::max(trail, health)), 15, 0xE8DCC0);
+    box(0, 10, share(health), 15, 0xA82418);
+    box(0, 10, share(health), 11, 0xE04A30);
+    for (int quarter = 1; quarter < 4; ++quarter)
+        box(bar * quarter / 4, 10, bar * quarter / 4 + 1, 15, 0x080808);
+}
+
+void hud_draw_message(Canvas& canvas, std::string_view text) {
+    if (text.empty()) return;
+    const auto [scale, width, height] = hud_layout(canvas);
+    const int box = 4 * int(text.size()) + 7;
+    const int left = (width - box) / 2;
+    hud_fill_box(canvas, left, 32, left + box, 43, 0x101010);
+    canvas_outline_rect(canvas, left * scale, 32 * scale, box * scale, 11 * scale, 0x504830);
+    text_centred(canvas, 35, text, CHARGED);
+}
+
+void hud_draw_crosshair(Canvas& canvas) {
+    constexpr uint32_t COLOUR = 0xC8D0C8;
+    const uint32_t style = SCREEN_SETTINGS.crosshair;
+    if (style == 0) return;
+    const int s = hud_layout(canvas).scale;
+    const int x = int(canvas.width) / 2, y = int(canvas.height) / 2;
+    if (style == 3) return canvas_fill_rect(canvas, x, y, s, s, COLOUR);
+    const int gap = style == 2 ? 4 : 3;
+    const int arm = style == 2 ? 5 : 3;
+    const int near = gap * s, far = (gap + arm - 1) * s;
+    canvas_fill_rect(canvas, x + near, y, arm * s, s, COLOUR);
+    canvas_fill_rect(canvas, x - far, y, arm * s, s, COLOUR);
+    canvas_fill_rect(canvas, x, y + near, s, arm * s, COLOUR);
+    canvas_fill_rect(canvas, x, y - far, s, arm * s, COLOUR);
+}
+
+void hud_draw_hit_marker(Canvas& canvas, float strength) {
+    if (strength <= 0) return;
+    const int s = hud_layout(canvas).scale;
+    const uint32_t colour = strength > 0.6f ? 0xFFE8E0 : 0xFF2030;
+    for (const auto& [dx, dy] : {
+             std::pair{-1, -1},
+             {1,  -1},
+             {-1, 1 },
+             {1,  1 }
+    }) {
+        for (int k = 3; k <= 5; ++k) {
+            canvas_fill_rect(canvas, int(canvas.width) / 2 + k * dx * s,
+                             int(canvas.height) / 2 + k * dy * s, s, s, colour);
+        }
+    }
+}
+
+void hud_draw_fps(Canvas& canvas) {
+    if (FRAME_RATE <= 0 || !SCREEN_SETTINGS.show_fps) return;
+    text_right(canvas, 3, 4, fmt::format("{} FPS", round_to<int>(FRAME_RATE)), 0xC8D0C8);
+}
+
+float hud_hit_marker_strength(const Game& game) {
+    float strength = 0;
+    for (const GameEvent& event : game.events)
+        if (is_marked(event, game.local_id))
+            strength = std::max(strength, 1 - std::min(event.age / HIT_MARKER_TIME, 1.0f));
+    return strength;
+}
+
+std::vector<std::string> objective_progress_lines(const Game& game) {
+    const Level& level = game.level;
+    std::vector<std::string> lines;
+    if (asks_for_fuses(level))
+        lines.push_back(fmt::format("{}S {}/3", level.fuse_word, std::min(game.fuses, 3u)));
+    if (!level.breakers.empty())
+        lines.push_back(fmt::format("{}S {}/{}", level.relay_word,
+                                    level.breakers.size() - standing_count(level),
+                                    level.breakers.size()));
+    const auto is_held = [](const Door& door) { return !door.wardens.empty(); };
+    const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
+    if (const auto halls = std::ranges::count_if(level.doors, is_held))
+        lines.push_back(
+            fmt::format("HALLS {}/{}", std::ranges::count_if(level.doors, is_won), halls));
+    const auto is_dry = [](const Pool& pool) { return pool.drained >= 1; };
+    if (!level.pools.empty())
+        lines.push_back(fmt::format("DRAINED {}/{}", std::ranges::count_if(level.pools, is_dry),
+                                    level.pools.size()));
+    if (lines.empty()) lines.push_back(fmt::format("SECTOR {}", level.index));
+    return lines;
+}
+
+std::string_view shoulder_weapon_name(uint32_t cycle) {
+    constexpr auto NAMES =
+        std::to_array<std::string_view>({"SHOULDER ROCKETS", "SHOULDER RAIL", "SHOULDER TESLA"});
+    return NAMES[(cycle + 1) % NAMES.size()];
+}
