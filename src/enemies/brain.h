@@ -20,7 +20,10 @@ std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& 
                                                std::optional<uint8_t> ready);
 void machine_approach(Game& game, Machine& machine, const MachineSense& sense, Vec2 point);
 
-// Steps of a given length; each tells whether the machine moved.
+// Keeps x and z apart, so that a body slides along a wall.
+bool machine_slide(const Level& level, Machine& machine, Vec2 way);
+
+// Steps of a given length, before the pace of the whole game; each tells whether the machine moved.
 bool machine_step_move(Game& game, Machine& machine, Vec2 direction, float length);
 bool machine_move_or_sidestep(Game& game, Machine& machine, Vec2 direction, float length);
 bool machine_move_scaled(Game& game, Machine& machine, Vec2 direction, float length);
@@ -42,7 +45,16 @@ bool dash_path_blocked(const Game& game, const Machine& machine, Vec2 direction,
                        int samples, int sample, float& floor);
 bool roll_path_clear(const Game& game, const Machine& machine, Vec2 direction);
 
+// Whether it can walk straight on for that far, looking at every 26 units.
+bool walk_path_clear(const Game& game, const Machine& machine, Vec2 direction, float length);
+
 bool leap_point_clear(const Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 facing);
 std::optional<Vec3> leap_solve(const Game& game, const Machine& machine, Vec2 landing, float rise,
                                float seconds);
 bool leap_plan(Game& game, Machine& machine, LeapStyle style, const MachineSense& sense);
+
+// Where a leap is after so many seconds.
+Vec3 leap_arc(Vec3 start, Vec3 velocity, float seconds);
+
+// Readies the machine's leap to that point, if there is one.
+bool leap_aim(const Game& game, Machine& machine, Vec2 landing, float rise, float seconds);

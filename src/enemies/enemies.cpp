@@ -34,6 +34,10 @@ float machine_scale(const Machine& machine) {
     return machine.giant ? 1.8f : 1;
 }
 
+float machine_radius(const Machine& machine) {
+    return stats_of(machine.kind).radius * machine_scale(machine);
+}
+
 float machine_speed(const Machine& machine) {
     constexpr std::array<float, 3> BY_RANK{1, 0.88f, 1.1f};
     return stats_of(machine.kind).speed * BY_RANK[size_t(machine.rank)] *
@@ -93,8 +97,6 @@ void machine_enter_state(Machine& machine, MachineState state, float length) {
 float machine_progress(const Machine& machine) {
     return machine.state_length > 0 ? clamp(machine.state_time / machine.state_length, 0, 1) : 0;
 }
-
-void machine_turn_step(Game&, Machine&) {}
 
 void machine_turn_to(Machine& machine, float yaw, float rate) {
     machine.turn.request = true;

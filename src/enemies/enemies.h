@@ -80,6 +80,9 @@ struct MachineSense {
 // Giants are larger than their kind by this.
 float machine_scale(const Machine& machine);
 
+// Of its body.
+float machine_radius(const Machine& machine);
+
 // Units a second at a walk, before the pace of the whole game.
 float machine_speed(const Machine& machine);
 
@@ -110,8 +113,8 @@ void machine_enter_state(Machine& machine, MachineState state, float length);
 // How far the state has come, 0..1.
 float machine_progress(const Machine& machine);
 
-// Turns body, legs and head as the state has asked.
-void machine_turn_step(Game& game, Machine& machine);
+// Turns body, legs and head as the state has asked, or toward what there is to look at.
+void machine_turn_step(Machine& machine, Vec3 target, bool sees);
 
 // Asks for that heading in this tick.
 void machine_turn_to(Machine& machine, float yaw, float rate);

@@ -252,6 +252,10 @@ struct Machine {
     ActionClips anim{};
 };
 
+constexpr Vec2 ground(const Machine& machine) {
+    return {machine.x, machine.z};
+}
+
 // A living machine of that kind on the floor at (x, z), not yet in the game's list.
 Machine machine_new(MachineKind kind, float x, float z, const Game& game);
 

@@ -401,6 +401,10 @@ float pool_surface(const Pool& pool) {
     return mix(pool.top, pool.bottom - 10, smooth(clamp(pool.drained, 0, 1)));
 }
 
+bool world_cell_is_wet(const Level& level, Cell cell) {
+    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)] == 1;
+}
+
 Liquid world_liquid_at(const Level& level, float x, float z) {
     const Cell cell = world_cell_at(x, z);
     if (!world_has_cell(level, cell)) return {};

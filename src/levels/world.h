@@ -109,6 +109,9 @@ struct Liquid {
 };
 Liquid world_liquid_at(const Level& level, float x, float z);
 
+// Machines and titans do not go in there.
+bool world_cell_is_wet(const Level& level, Cell cell);
+
 // Height of the acid in a pool, as far as it has drained.
 float pool_surface(const Pool& pool);
 
