@@ -88,8 +88,9 @@ void menu_draw(Canvas& page, const MenuView& menu) {
         shaded_text(page, (layout.width + 1 - 4 * int(line.size())) / 2, y, line, 0xB8B0C0, 1);
         y += LINE_HEIGHT;
     }
-    shaded_text(page, (layout.width - text_width(KEYS, 1)) / 2, layout.height - 14, KEYS, 0x807888,
-                1);
+    const int keys_top = layout.height - 14;
+    if (y > keys_top) return;  // a long page needs the room
+    shaded_text(page, (layout.width - text_width(KEYS, 1)) / 2, keys_top, KEYS, 0x807888, 1);
 }
 
 MenuPointer menu_pointer(Vec2 window, Vec2 mouse, size_t items) {
