@@ -101,6 +101,11 @@ constexpr Vec3 cross(Vec3 a, Vec3 b) {
 inline float length(Vec3 a) {
     return std::sqrt(dot(a, a));
 }
+inline Vec3 way_to(Vec3 from, Vec3 to) {
+    const Vec3 way = to - from;
+    const float distance = length(way);
+    return distance > 1 ? way * (1 / distance) : way;
+}
 constexpr Vec2 ground(Vec3 a) {
     return {a.x, a.z};
 }

@@ -130,7 +130,11 @@ ClipChoice machine_pick_clip(const Machine& machine);
 // Up to three, for the pose of now.
 Few<ActionRequest, 3> machine_action_requests(const Machine& machine);
 
-// Aiming.
+// Aiming. How much of the target's way it reckons with, and in how many seconds a shot of that speed
+// meets a target at that offset, times this share.
+float attack_lead_trust(const Machine& machine, const MachineAttack& attack);
+float attack_lead_time(Vec2 offset, Vec2 velocity, float speed, float trust);
+
 float attack_aim_yaw(const Machine& machine, const MachineSense& sense,
                      const MachineAttack& attack);
 void machine_face_target(Machine& machine, const MachineSense& sense, float rate);
@@ -143,6 +147,7 @@ std::optional<uint8_t> machine_pick_ready_attack(const Machine& machine, const M
 bool attack_usable(const Machine& machine, uint8_t index);
 bool attack_is_shot(std::optional<uint8_t> index, uint8_t form, MachineKind kind);
 bool gun_zones_broken(MachineKind kind, uint8_t broken_zones);
+bool machine_is_disarmed(const Machine& machine);  // it had guns, and has lost them all
 
 // The ways out of a state. `attack_hold_for_aim` tells that the attack has to wait for the aim.
 bool attack_hold_for_aim(Machine& machine, float tolerance);

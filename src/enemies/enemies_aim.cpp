@@ -9,34 +9,22 @@
 
 namespace {
 
-Vec2 ground_point(const Machine& machine) {
-    return {machine.x, machine.z};
-}
-
-// The target's way is taken as steady. Two rounds are enough to find where a shot will meet it.
-float flight_time(const Machine& machine, Vec2 offset, float speed, float trust) {
-    Vec2 meeting = offset;
-    for (int round = 0; round < 2; ++round)
-        meeting = offset + machine.sight.target_velocity * (length(meeting) / speed * trust);
-    return std::min(length(meeting) / speed, 1.6f) * trust;
-}
-
 // Seconds of the target's way by which it aims ahead.
 float lead_seconds(const Machine& machine, const MachineSense& sense, const MachineAttack& attack) {
     if (!sense.sees) return 0;
     const MachineSight& sight = machine.sight;
-    const float trust = (0.85f + 0.15f * std::min(sight.aim_skill, 1.0f)) *
-                        (0.8f + 0.2f * std::min(attack.lead, 1.0f)) * sight.lead_factor;
+    const float trust = attack_lead_trust(machine, attack);
     switch (attack.kind) {
         case AttackKind::melee:
             return machine.state == MachineState::windup ? 0.22f * sight.aim_skill : 0;
         case AttackKind::shot: {
             const float speed = std::max(PROJECTILE_SPEED[attack.projectile], 1.0f);
-            return flight_time(machine, sense.offset, speed, trust);
+            return attack_lead_time(sense.offset, sight.target_velocity, speed, trust);
         }
         case AttackKind::lash: {
             const float speed = PROJECTILE_SPEED[size_t(ProjectileType::hook)];
-            return std::min(flight_time(machine, sense.offset, speed, trust), 0.9f);
+            return std::min(attack_lead_time(sense.offset, sight.target_velocity, speed, trust),
+                            0.9f);
         }
         default:
             return 0;
@@ -51,10 +39,24 @@ float muzzle_correction(const Machine& machine, float distance) {
 
 }  // namespace
 
+float attack_lead_trust(const Machine& machine, const MachineAttack& attack) {
+    const MachineSight& sight = machine.sight;
+    return (0.85f + 0.15f * std::min(sight.aim_skill, 1.0f)) *
+           (0.8f + 0.2f * std::min(attack.lead, 1.0f)) * sight.lead_factor;
+}
+
+// The target's way is taken as steady. Two rounds are enough to find where a shot will meet it.
+float attack_lead_time(Vec2 offset, Vec2 velocity, float speed, float trust) {
+    Vec2 meeting = offset;
+    for (int round = 0; round < 2; ++round)
+        meeting = offset + velocity * (length(meeting) / speed * trust);
+    return std::min(length(meeting) / speed, 1.6f) * trust;
+}
+
 float attack_aim_yaw(const Machine& machine, const MachineSense& sense,
                      const MachineAttack& attack) {
     const bool remembers = !sense.sees && machine.sight.last_seen;
-    const Vec2 offset = remembers ? *machine.sight.last_seen - ground_point(machine) : sense.offset;
+    const Vec2 offset = remembers ? *machine.sight.last_seen - ground(machine) : sense.offset;
     const Vec2 aim = offset + machine.sight.target_velocity * lead_seconds(machine, sense, attack);
     if (dot(aim, aim) <= 1) return machine.yaw;
     const bool side_gun = attack.kind == AttackKind::shot && machine.kind != MachineKind::arsenal;
@@ -124,7 +126,7 @@ void aim_begin(Game& game, Machine& machine) {
     machine.attack.sweep_side = 0;
     if (machine.kind == MachineKind::obelisk) {
         // Starts before a running target, and otherwise on either side.
-        const Vec2 offset = machine.sight.target_prev - ground_point(machine);
+        const Vec2 offset = machine.sight.target_prev - ground(machine);
         const Vec2 velocity = machine.sight.target_velocity;
         const bool left = length(velocity) > 60 ? offset.x * velocity.z - offset.z * velocity.x >= 0
                                                 : random_unit(game.rng) < 0.5f;

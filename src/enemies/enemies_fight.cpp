@@ -185,12 +185,15 @@ bool gun_zones_broken(MachineKind kind, uint8_t broken_zones) {
     return has_gun;
 }
 
+bool machine_is_disarmed(const Machine& machine) {
+    return gun_zones_broken(machine.kind, machine.parts.broken_zones);
+}
+
 bool attack_usable(const Machine& machine, uint8_t index) {
     const MachineAttack& attack = machine_attack_list(machine.kind, machine.form)[index];
     if (!attack_has_means(machine, attack)) return false;
     // Blows with the weapon arm are for those who have lost their gun.
-    const bool disarmed = gun_zones_broken(machine.kind, machine.parts.broken_zones);
-    return disarmed ? !attack.gun_part : !attack.shared_clip;
+    return machine_is_disarmed(machine) ? !attack.gun_part : !attack.shared_clip;
 }
 
 bool attack_is_shot(std::optional<uint8_t> index, uint8_t form, MachineKind kind) {

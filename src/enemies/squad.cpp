@@ -9,5 +9,3 @@ void squad_update(Game&) {}
 void squad_post_alert(Game&, size_t, SquadAlertKind) {}
 
 void squad_hear_alerts(Game&) {}
-
-void run_machine_request(Game&, const MachineRequest&) {}

@@ -31,6 +31,9 @@ void particles_burst(Game& game, Vec3 point, size_t count, uint32_t colour, floa
 // A marine in play is thrown along a unit ground direction and up.
 void marine_shove(Player& marine, Vec2 direction, float strength, float lift);
 
+// A prop that is in a machine's way, if there is one. Machines spare their energy pylons.
+void machine_hit_prop(Game& game, std::optional<size_t> prop, int damage);
+
 // What the machine's current attack does at its moment number `event`.
 void machine_attack_event(Game& game, size_t machine, size_t target, uint8_t event);
 

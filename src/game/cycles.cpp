@@ -132,7 +132,7 @@ void shoulder_tesla_fire(Game& game, size_t index) {
     const Vec3 direction = view_direction(marine.yaw, marine.pitch);
     Vec3 from = shoulder_muzzle(game, index, 0).point;
     weapon_noise(game, index);
-    const RayHit sight = ray_meet_solids(game, eye, direction, 1100);
+    const SolidHit sight = ray_meet_solids(game, eye, direction, 1100);
     auto target = tesla_first_target(game, marine, eye, sight.distance);
     if (!target) {
         const Vec3 end = eye + direction * sight.distance;

@@ -134,6 +134,10 @@ struct Player {
 
 constexpr float EYE_HEIGHT = 45;
 
+constexpr Vec2 ground(const Player& marine) {
+    return {marine.x, marine.z};
+}
+
 constexpr float MARINE_RADIUS = 14;
 
 constexpr bool marine_owns(const Player& marine, size_t slot) {

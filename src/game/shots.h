@@ -15,6 +15,14 @@ constexpr std::array<float, PROJECTILE_TYPES> PROJECTILE_SPEED{
     330, 720, 470, 290, 360, 230, 0,   520, 400, 230, 0,
     470, 900, 190, 430, 270, 300, 720, 720, 330, 820, 340};
 
+// Of shots that fall, in units a second squared.
+constexpr float SHOT_GRAVITY = 620;
+
+// The velocity with which a shot that falls comes from one point to another in that time.
+constexpr Vec3 lob_velocity(Vec3 from, Vec3 to, float seconds) {
+    return (to - from) * (1 / seconds) + Vec3{0, 0.5f * SHOT_GRAVITY * seconds, 0};
+}
+
 // Units a second at the moment; 0 while a falling shot still waits above.
 float projectile_speed(const Projectile& shot);
 
@@ -65,8 +73,13 @@ float player_hitscan(Game& game, size_t marine, float yaw, float pitch, int dama
 void railgun_fire(Game& game, size_t marine, Vec3 eye, Vec3 direction, Vec3 muzzle, int damage,
                   uint8_t marine_id);
 
+struct SolidHit {
+    float distance = 0;
+    Vec3 normal{};
+    std::optional<size_t> prop{};  // that stands there
+};
 // Where a ray ends before it meets machines: at a wall, a titan or a prop.
-RayHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float length);
+SolidHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float length);
 
 struct HangingHit {
     float distance = 0;

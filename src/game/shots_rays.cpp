@@ -228,12 +228,13 @@ void railgun_fire(Game& game, size_t index, Vec3 eye, Vec3 direction, Vec3 muzzl
     marine_recoil(game.players[index], direction, 60);
 }
 
-RayHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float length) {
-    RayHit hit = world_ray_march(game.level, origin, direction, length);
+SolidHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float length) {
+    const RayHit wall = world_ray_march(game.level, origin, direction, length);
+    SolidHit hit{wall.distance, wall.normal};
     const TitansRayHit titan = titans_ray_hit(game, origin, direction, hit.distance);
     if (titan_is_hit(titan)) hit = {titan.hit.distance, titan.hit.normal};
     if (const auto prop = ray_hit_props(game, origin, direction, hit.distance))
-        hit = {prop->distance, -direction};
+        hit = {prop->distance, -direction, prop->prop};
     return hit;
 }
 

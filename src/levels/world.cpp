@@ -195,6 +195,13 @@ bool world_cell_is_open(const Level& level, Cell cell) {
     return world_has_cell(level, cell) && is_open(level.kind[world_index(level, cell)]);
 }
 
+bool world_cell_is_free(const Level& level, Cell cell) {
+    if (!world_cell_is_open(level, cell)) return false;
+    if (level.kind[world_index(level, cell)] == CellKind::open) return true;
+    const Door* door = world_door_at(level, cell);
+    return !door || door->openness > DOOR_OPEN;
+}
+
 const MovingFloor* world_lift_at(const Level& level, Cell cell) {
     if (const CellLinks* links = links_of(level, cell))
         return links->lift ? &level.lifts[links->lift - 1] : nullptr;
@@ -428,12 +435,8 @@ Liquid world_liquid_at(const Level& level, float x, float z) {
 
 float world_foot_floor_offset(const Level& level, float y, float x, float z) {
     const Cell cell = world_cell_at(x, z);
-    if (!world_cell_is_open(level, cell)) return 0;
+    if (!world_cell_is_free(level, cell)) return 0;
     const size_t index = world_index(level, cell);
-    if (level.kind[index] == CellKind::door) {
-        const Door* door = world_door_at(level, cell);
-        if (door && door->openness <= DOOR_OPEN) return 0;
-    }
     if (level.liquid[index]) return 0;
     const float offset = world_floor_at(level, cell) - y;
     return std::abs(offset) > 34 ? 0 : offset;

@@ -34,6 +34,9 @@ constexpr Vec2 cell_centre(Cell cell) {
 // The level has the cell and it is no wall. Doors count as open, shut or not.
 bool world_cell_is_open(const Level& level, Cell cell);
 
+// The same, but shut doors count as walls.
+bool world_cell_is_free(const Level& level, Cell cell);
+
 const MovingFloor* world_lift_at(const Level& level, Cell cell);
 const Door* world_door_at(const Level& level, Cell cell);
 
