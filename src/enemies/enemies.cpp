@@ -82,10 +82,6 @@ std::string machine_display_name(const Machine& machine) {
     return std::string(MACHINE_NAMES[size_t(machine.kind)].display[size_t(machine.rank)]);
 }
 
-MachineStepEvent machine_step(Game&, Machine&, Vec3, bool) {
-    return {};
-}
-
 void machine_enter_state(Machine& machine, MachineState state, float length) {
     machine.state = state;
     machine.state_length = length;
@@ -103,10 +99,6 @@ void machine_turn_to(Machine& machine, float yaw, float rate) {
     machine.turn.yaw = yaw;
     machine.turn.rate = rate;
     machine.turn.error = std::abs(angle_wrap(yaw - machine.yaw));
-}
-
-ClipChoice machine_pick_clip(const Machine&) {
-    return {};
 }
 
 Few<ActionRequest, 3> machine_action_requests(const Machine& machine) {

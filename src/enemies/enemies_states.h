@@ -1,0 +1,12 @@
+#pragma once
+
+#include "enemies/enemies.h"
+
+// A tick of the state that the machine is in; what it did is left in its `step_event`.
+void machine_state_step(Game& game, Machine& machine, const MachineSense& sense);
+
+float roll_length(MachineKind kind);
+
+// What every machine keeps track of, chained bodies too.
+void machine_track_target(Machine& machine, Vec2 target, bool sees);
+void machine_clip_step(Machine& machine);

@@ -1,0 +1,3 @@
+#include "enemies/squad.h"
+
+void squad_update(Game&) {}
