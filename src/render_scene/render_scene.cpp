@@ -35,7 +35,33 @@ Mat3 turned(Vec3 angles) {
     return y * x * z;
 }
 
+Vec3 rows_point(const Vec4& r0, const Vec4& r1, const Vec4& r2, Vec3 p) {
+    const auto along = [p](const Vec4& row) {
+        return row.x * p.x + row.y * p.y + row.z * p.z + row.w;
+    };
+    return {along(r0), along(r1), along(r2)};
+}
+
 }  // namespace
+
+Vec3 inst_point(const Inst& inst, Vec3 point) {
+    return rows_point(inst.r0, inst.r1, inst.r2, point);
+}
+
+Vec3 bone_point(const Bone& bone, Vec3 point) {
+    return rows_point(bone.r0, bone.r1, bone.r2, point);
+}
+
+void inst_scale(Inst& inst, float scale) {
+    for (Vec4* row : {&inst.r0, &inst.r1, &inst.r2})
+        *row = {row->x * scale, row->y * scale, row->z * scale, row->w};
+}
+
+void inst_turn(Inst& inst, Vec3 x, Vec3 y, Vec3 z) {
+    inst.r0 = {x.x, y.x, z.x, inst.r0.w};
+    inst.r1 = {x.y, y.y, z.y, inst.r1.w};
+    inst.r2 = {x.z, y.z, z.z, inst.r2.w};
+}
 
 uint32_t normal_pack(Vec3 normal) {
     uint32_t packed = 0;

@@ -84,5 +84,15 @@ uint32_t scene_push_instance(SceneBuilder& builder, std::span<const Bone> bones,
 uint32_t scene_push_scaled_instance(SceneBuilder& builder, Vec3 position, Vec3 scale, Vec3 angles,
                                     uint32_t rgb);
 
+// Where the rows put a point of the model.
+Vec3 inst_point(const Inst& inst, Vec3 point);
+Vec3 bone_point(const Bone& bone, Vec3 point);
+
+// Enlarges the model about its place.
+void inst_scale(Inst& inst, float scale);
+
+// Lays the model's own axes along these, and leaves it in its place.
+void inst_turn(Inst& inst, Vec3 x, Vec3 y, Vec3 z);
+
 // The triangles of a text model on their way from `a` to `b`, for t from 0 to 1.
 void model_emit_vertices(const Model& a, const Model& b, float t, std::vector<ModelVertex>& out);

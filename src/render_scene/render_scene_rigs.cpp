@@ -42,9 +42,7 @@ uint32_t scene_push_idle_rig(SceneBuilder& builder, const Rig& rig, uint32_t lay
     const auto idle = std::ranges::find(rig.clips, "idle", &RigClip::name);
     if (idle != rig.clips.end()) layers.push_back({size_t(idle - rig.clips.begin()), time, 1});
     const uint32_t number = scene_push_posed_rig(builder, rig, layer, layers, position, yaw, {});
-    Inst& inst = builder.insts[number];
-    for (Vec4* row : {&inst.r0, &inst.r1, &inst.r2})
-        *row = {row->x * scale, row->y * scale, row->z * scale, row->w};
+    inst_scale(builder.insts[number], scale);
     return number;
 }
 

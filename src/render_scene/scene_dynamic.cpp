@@ -49,6 +49,11 @@ void scene_draw_rig(ScenePass& pass, size_t rig, uint32_t inst, uint64_t content
     });
 }
 
+void scene_draw_box(ScenePass& pass, uint32_t inst, uint64_t content, Vec3 centre, float radius) {
+    pass.out.draws.push_back(
+        {.content = content, .inst = inst, .centre = centre, .radius = radius});
+}
+
 DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRig> rigs,
                                        SceneBuilder& builder, const SceneView& view,
                                        const SceneLook& look, float seconds, SceneCache& cache) {

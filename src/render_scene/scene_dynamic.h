@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -86,6 +87,18 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
 
 // --- For its sections, each in a file of its own
 
+// By weapon slot.
+constexpr auto WEAPON_RIGS = std::to_array<std::string_view>({
+    "weapon_fist",
+    "weapon_shotgun",
+    "weapon_nailgun",
+    "weapon_rocket",
+    "weapon_lightning",
+    "weapon_railgun",
+    "weapon_swarm",
+    "weapon_imploder",
+});
+
 struct WinchPoint {
     size_t machine = 0;
     size_t rig = 0;
@@ -111,6 +124,14 @@ std::optional<size_t> rig_index_by_name(std::span<const NamedRig> rigs, std::str
 // The item of a rig that was pushed as `inst`, in a ball about `centre`.
 void scene_draw_rig(ScenePass& pass, size_t rig, uint32_t inst, uint64_t content, Vec3 centre,
                     float radius);
+
+// The same for a box of one colour, from -1 to 1 along each axis before it was scaled.
+void scene_draw_box(ScenePass& pass, uint32_t inst, uint64_t content, Vec3 centre, float radius);
+
+// Lets the ropes of a rig hang from it. What hangs is known by its kind and number.
+enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan };
+void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,
+                      float floor);
 
 void scene_weapons(ScenePass& pass);
 void scene_props(ScenePass& pass);

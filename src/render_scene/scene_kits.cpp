@@ -1,3 +1,42 @@
-#include "render_scene/scene_dynamic.h"
+#include <algorithm>
+#include <cmath>
 
-void scene_kits(ScenePass&) {}
+#include "base/hashes.h"
+#include "base/numbers.h"
+#include "levels/world.h"
+#include "render_scene/render_scene_rigs.h"
+#include "render_scene/scene_dynamic.h"
+#include "rigs/anim.h"
+
+namespace {
+
+constexpr float GOLDEN_STEP = 0.618034f;  // spreads machines of one kind over their clip
+constexpr float SHADOW_SIGHT = 1400;      // beyond it their shadows stand still
+
+void kit_draw(ScenePass& pass, size_t number, const Kit& kit, size_t rig) {
+    const Rig& form = pass.rigs[rig].rig;
+    const auto idle = std::ranges::find(form.clips, "idle", &RigClip::name);
+    const bool moves = idle != form.clips.end();
+    float time = pass.game.clock;
+    if (moves) time += std::fmod(GOLDEN_STEP * float(number), 1.0f) * clip_length(*idle);
+
+    const Vec3 place{kit.x, kit.y, kit.z};
+    const uint32_t inst =
+        scene_push_idle_rig(pass.out, form, uint32_t(rig), time, place, kit.yaw, kit.scale);
+    const float distance = length(ground(place - pass.view.eye));
+    const bool is_near = distance < form.radius * kit.scale + SHADOW_SIGHT;
+    const uint32_t step = moves && is_near ? truncate_to<uint32_t>(30 * pass.game.clock) : 0;
+    scene_hang_ropes(pass, RopeOwner::kit, number, rig, inst,
+                     level_floor_at(pass.game.level, kit.x, kit.z));
+    scene_draw_rig(pass, rig, inst, stable_hash(std::string_view("kit"), uint64_t(number), step),
+                   place + Vec3{0, 0.5f * kit.scale * form.height, 0}, kit.scale * form.radius);
+}
+
+}  // namespace
+
+void scene_kits(ScenePass& pass) {
+    const auto& kits = pass.game.level.kits;
+    for (size_t i = 0; i < kits.size(); ++i)
+        if (const auto rig = rig_index_by_name(pass.rigs, kits[i].name))
+            kit_draw(pass, i, kits[i], *rig);
+}

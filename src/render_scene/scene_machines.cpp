@@ -143,13 +143,8 @@ void winch_note(ScenePass& pass, size_t index, size_t rig, const MachineDrawEntr
                         (lash != LashState::caught || machine.state == MachineState::hold);
     const auto winch = rig_part(pass.rigs[rig].rig, "winch");
     if (!machine.alive || !is_out || !winch || *winch >= entry.bones.size()) return;
-    const auto carry = [](const Vec4& r0, const Vec4& r1, const Vec4& r2, Vec3 p) {
-        const auto along = [p](const Vec4& r) { return r.x * p.x + r.y * p.y + r.z * p.z + r.w; };
-        return Vec3{along(r0), along(r1), along(r2)};
-    };
-    const Bone& bone = entry.bones[*winch];
-    const Vec3 point = carry(bone.r0, bone.r1, bone.r2, {8, 36, 16});
-    pass.winches.push_back({index, rig, carry(inst.r0, inst.r1, inst.r2, point)});
+    const Vec3 point = bone_point(entry.bones[*winch], {8, 36, 16});
+    pass.winches.push_back({index, rig, inst_point(inst, point)});
 }
 
 void machine_draw(ScenePass& pass, size_t index, size_t rig) {

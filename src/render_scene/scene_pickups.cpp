@@ -1,3 +1,48 @@
+#include <array>
+#include <cmath>
+
+#include "base/hashes.h"
+#include "base/numbers.h"
+#include "levels/world.h"
+#include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 
-void scene_pickups(ScenePass&) {}
+namespace {
+
+// By PickupKind.
+constexpr auto PICKUP_RIGS = std::to_array<std::string_view>({
+    "item_health",
+    "item_armor",
+    "item_shells",
+    "item_nails",
+    "item_rockets",
+    "item_cells",
+    "item_fuse",
+    "item_slugs",
+    "item_map",
+});
+
+// They turn, and bob above the floor.
+void pickup_draw(ScenePass& pass, size_t number, const Pickup& pickup, size_t rig) {
+    const float clock = pass.game.clock;
+    const float lift = 0.6f * (4 * (std::sin(pickup.phase) + 1) + 8);
+    const Vec3 place{pickup.x, level_floor_at(pass.game.level, pickup.x, pickup.z) + lift,
+                     pickup.z};
+    const uint32_t inst =
+        scene_push_idle_rig(pass.out, pass.rigs[rig].rig, uint32_t(rig), pickup.phase + clock,
+                            place, 1.1f * clock + pickup.phase, 1);
+    pass.out.insts[inst].mark = 1;
+    scene_draw_rig(pass, rig, inst,
+                   stable_hash(uint64_t(number), truncate_to<uint32_t>(20 * clock)), place, 20);
+}
+
+}  // namespace
+
+void scene_pickups(ScenePass& pass) {
+    const auto& pickups = pass.game.pickups;
+    for (size_t i = 0; i < pickups.size(); ++i) {
+        if (pickups[i].taken) continue;
+        if (const auto rig = rig_index_by_name(pass.rigs, PICKUP_RIGS[size_t(pickups[i].kind)]))
+            pickup_draw(pass, i, pickups[i], *rig);
+    }
+}

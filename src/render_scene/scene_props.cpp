@@ -1,3 +1,64 @@
-#include "render_scene/scene_dynamic.h"
+#include <algorithm>
+#include <array>
 
-void scene_props(ScenePass&) {}
+#include "base/hashes.h"
+#include "levels/world.h"
+#include "render_scene/render_scene_rigs.h"
+#include "render_scene/scene_dynamic.h"
+#include "rigs/anim.h"
+
+namespace {
+
+// By PropKind.
+constexpr auto PROP_RIGS = std::to_array<std::string_view>({
+    "decor_crate",
+    "decor_barrel",
+    "decor_console",
+    "decor_pipes",
+    "decor_reactor",
+    "decor_pod",
+    "decor_cocoon",
+    "decor_valve",
+    "decor_crystal",
+    "decor_chain",
+    "decor_charge",
+});
+
+constexpr float VALVE_TURN = 2.6f;  // seconds of its clip
+
+// The valve of a pool stands as far turned as it is open.
+uint32_t push_valve(ScenePass& pass, size_t rig, const Prop& prop, Vec3 place, float open) {
+    const Rig& form = pass.rigs[rig].rig;
+    const ActionRequest turn{.action = "turn", .phase = open * VALVE_TURN};
+    return scene_push_posed_rig(pass.out, form, uint32_t(rig),
+                                anim_layers_from_actions(form.clips, {&turn, 1}), place,
+                                prop.rotation, {});
+}
+
+void prop_draw(ScenePass& pass, size_t number, const Prop& prop) {
+    const auto rig = rig_index_by_name(pass.rigs, PROP_RIGS[size_t(prop.kind)]);
+    if (!rig) return;
+    const Level& level = pass.game.level;
+    const float floor = level_floor_at(level, prop.x, prop.z);
+    const auto pool = std::ranges::find(level.pools, number, &Pool::valve);
+    const bool is_valve = pool != level.pools.end();
+    const float open = is_valve ? pool->valve_open : 0;
+    const Vec3 place{prop.x, floor, prop.z};
+    const uint32_t inst = is_valve
+                              ? push_valve(pass, *rig, prop, place, open)
+                              : scene_push_idle_rig(pass.out, pass.rigs[*rig].rig, uint32_t(*rig),
+                                                    float(number) + pass.game.clock, place,
+                                                    prop.rotation, prop.scale);
+    scene_hang_ropes(pass, RopeOwner::prop, number, *rig, inst, floor);
+    scene_draw_rig(pass, *rig, inst, stable_hash(uint64_t(number), uint64_t(is_valve), open),
+                   place + Vec3{0, prop.height / 2, 0},
+                   0.75f * std::max(prop.height, 2 * prop.radius));
+}
+
+}  // namespace
+
+void scene_props(ScenePass& pass) {
+    const auto& props = pass.game.level.props;
+    for (size_t i = 0; i < props.size(); ++i)
+        if (props[i].standing) prop_draw(pass, i, props[i]);
+}

@@ -1,3 +1,5 @@
 #include "render_scene/scene_dynamic.h"
 
+void scene_hang_ropes(ScenePass&, RopeOwner, uint64_t, size_t, uint32_t, float) {}
+
 void scene_ropes(ScenePass&) {}

@@ -10,17 +10,7 @@
 
 namespace {
 
-// By weapon slot, and by the kind of shoulder weapon.
-constexpr auto WEAPON_RIGS = std::to_array<std::string_view>({
-    "weapon_fist",
-    "weapon_shotgun",
-    "weapon_nailgun",
-    "weapon_rocket",
-    "weapon_lightning",
-    "weapon_railgun",
-    "weapon_swarm",
-    "weapon_imploder",
-});
+// By the kind of shoulder weapon.
 constexpr auto SHOULDER_RIGS =
     std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
 
@@ -70,21 +60,13 @@ void inst_place(Inst& inst, const SceneView& view, const ViewWeaponRequest& weap
     const Vec3 forward = view.right * (cp * sy) + view.up * sp + view.forward * (cp * cy);
     const Vec3 up = view.right * (-sp * sy) + view.up * cp - view.forward * (sp * cy);
     const Vec3 side = view.right * cy - view.forward * sy;
-    const Vec3 x = forward * weapon.scale;
-    const Vec3 y = (up * cr + side * sr) * weapon.scale;
-    const Vec3 z = (side * cr - up * sr) * weapon.scale;
+    inst_turn(inst, forward * weapon.scale, (up * cr + side * sr) * weapon.scale,
+              (side * cr - up * sr) * weapon.scale);
     const Vec3 at = view.eye + view.right * weapon.offset.x + view.up * weapon.offset.y +
                     view.forward * weapon.offset.z;
-    inst.r0 = {x.x, y.x, z.x, at.x};
-    inst.r1 = {x.y, y.y, z.y, at.y};
-    inst.r2 = {x.z, y.z, z.z, at.z};
-}
-
-Vec3 inst_point(const Inst& inst, Vec3 p) {
-    const auto along = [p](const Vec4& row) {
-        return row.x * p.x + row.y * p.y + row.z * p.z + row.w;
-    };
-    return {along(inst.r0), along(inst.r1), along(inst.r2)};
+    inst.r0.w = at.x;
+    inst.r1.w = at.y;
+    inst.r2.w = at.z;
 }
 
 // Gives the muzzle in the world, if the rig has one.
