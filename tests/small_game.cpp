@@ -81,6 +81,7 @@ Game game_from_map(std::string_view map) {
     game.level = level_from_map(map);
     game.players.clear();
     game.machines.clear();
+    game.squad = {};
     const auto rows = text_split(map, '/');
     for (int z = 0; z < int(rows.size()); ++z)
         for (int x = 0; x < int(rows[size_t(z)].size()); ++x)

@@ -102,7 +102,7 @@ bool blast_hides(const Game& game, Vec2 from, Vec2 to) {
 
 bool machine_sees(const Game& game, const Machine& machine, size_t target) {
     const Player& marine = game.players[target];
-    const Vec2 there{marine.x, marine.z};
+    const Vec2 there = ground(marine);
     const float distance = length(there - ground(machine));
     if (distance > FARTHEST_SIGHT) return false;
     if (!is_boss_kind(machine.kind) && distance > sight_range(game, machine, target)) return false;
