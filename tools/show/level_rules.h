@@ -1,0 +1,47 @@
+#pragma once
+
+#include <fmt/format.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "level_play.h"
+#include "levels/levels.h"
+
+// What the game asks of its sectors. One that breaks a rule is still read, but cannot be won, is
+// unfair or looks wrong.
+
+// One line for each broken rule, "door at 34,21: no wall at its end"; nothing for a good sector.
+std::vector<std::string> level_faults(const Level& level);
+
+// What the rules look at, and where they complain.
+struct Survey {
+    const Level& level;
+    const LevelPlay& play;  // a run through it
+    std::vector<std::string>& faults;
+};
+
+template <class... Values>
+void fault(const Survey& survey, fmt::format_string<Values...> text, Values&&... values) {
+    survey.faults.push_back(fmt::format(text, std::forward<Values>(values)...));
+}
+
+// Sectors 0 to 10 and generated ones; from 90 on there are arenas.
+bool is_campaign(const Level& level);
+
+// The rules, by what they are about.
+void check_texts(const Survey& survey);
+void check_counts(const Survey& survey);
+void check_ground(const Survey& survey);
+void check_doors(const Survey& survey);
+void check_zones(const Survey& survey);
+void check_goal(const Survey& survey);
+void check_play(const Survey& survey);
+void check_things(const Survey& survey);
+void check_boss(const Survey& survey);
+void check_mechanisms(const Survey& survey);
+void check_halls(const Survey& survey);
+void check_weather(const Survey& survey);
+void check_titans(const Survey& survey);
+void check_light(const Survey& survey);
