@@ -1,5 +1,119 @@
 #include "game/downed.h"
 
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "game/combat.h"
+#include "game/game_messages.h"
+#include "game/scores.h"
+
+namespace {
+
+constexpr float HIT_COOLDOWN = 0.32f;
+constexpr float BLEED_OUT_TIME = 15;
+constexpr float BLEED_BY_DAMAGE = 0.05f;  // seconds a point
+constexpr ScreenFlash DEATH_FLASH{0.75f, 0.9f, 0.1f, 0.1f, 2.2f};
+
+ScreenFlash pain_flash(int amount) {
+    return {std::min(0.36f + 0.014f * float(amount), 0.62f), 0.78f, 0.04f, 0.02f, 7};
+}
+
+bool can_be_hurt(const Player& marine) {
+    return marine.alive && marine.state == IN_PLAY && !marine.no_harm;
+}
+
+void bleed_faster(Player& marine, int amount) {
+    marine.bleed_out =
+        std::max(marine.bleed_out - BLEED_BY_DAMAGE * float(std::max(amount, 0)), 0.01f);
+}
+
+// Machines hit harder in each cycle.
+int damage_of_cycle(int amount, uint32_t cycle) {
+    const float grown = float(std::min(std::max(cycle, 1u) - 1, 4u));
+    return round_to<int>(float(amount) * (1 + 0.15f * grown));
+}
+
+void marine_hit(Player& marine, int amount) {
+    if (marine.hit_cooldown > 0) return;
+    marine.hit_cooldown = HIT_COOLDOWN;
+    if (marine_is_downed(marine)) return bleed_faster(marine, amount);
+    const int absorbed = marine.armour > 0 ? std::min(amount * 3 / 5, marine.armour) : 0;
+    marine.armour -= absorbed;
+    marine.health -= amount - absorbed;
+    if (marine.health <= 0) marine_fall(marine);
+}
+
+int* damage_tally(HarmSource& harm) {
+    const auto kind = size_t(harm.attacker_kind);
+    return kind < harm.damage_by_kind.size() ? &harm.damage_by_kind[kind] : nullptr;
+}
+
+bool is_local(const Game& game, const Player& marine) {
+    return &marine == game.players.data() + game.local_index;
+}
+
+}  // namespace
+
+void marine_fall(Player& marine) {
+    if (!marine.can_be_downed) {
+        marine.health = 0;
+        marine.alive = false;
+        return;
+    }
+    marine.health = 1;
+    marine.bleed_out = BLEED_OUT_TIME;
+    marine.revive = 0;
+    marine.vel_x = marine.vel_z = 0;
+    marine.hover_left = 0;
+    marine.pull = {};
+    marine.gear.weapon_wanted = marine.gear.weapon;
+}
+
+void player_take_damage(Game& game, size_t index, int amount) {
+    Player& marine = game.players[index];
+    if (!can_be_hurt(marine)) return;
+    const int damage = damage_of_cycle(amount, game.cycle);
+    const Player before = marine;
+    marine_hit(marine, damage);
+
+    const int lost = before.health - marine.health;
+    const int lost_in_all = before.armour - marine.armour + lost;
+    if (int* tally = damage_tally(game.harm)) *tally += lost;
+    if (lost_in_all > 0 && !game.is_predicted)
+        stats_add_damage_taken(game.stats, marine.id, uint32_t(lost_in_all));
+    particles_burst(game, {marine.x, marine.y - 24, marine.z}, 3, 0x4A4E54, 120, 1.2f);
+
+    if (!is_local(game, marine)) return;
+    game.hud.shake = std::max(game.hud.shake, std::min(0.15f + 0.012f * float(damage), 0.5f));
+    if (lost > 0) screen_flash(game, pain_flash(lost));
+    if (marine.alive) return;
+    screen_flash(game, DEATH_FLASH);
+    game_set_hud_text(game, "YOU DIED", 3);
+}
+
+void player_take_hazard_damage(Game& game, size_t index, int amount) {
+    Player& marine = game.players[index];
+    const int health = marine.health;
+    const bool was_alive = marine.alive;
+    if (can_be_hurt(marine)) {
+        if (marine_is_downed(marine)) {
+            bleed_faster(marine, amount);
+        } else {
+            marine.health -= amount;
+            if (marine.health <= 0) marine_fall(marine);
+        }
+    }
+    const int lost = health - marine.health;
+    if (lost > 0 && !game.is_predicted)
+        stats_add_damage_taken(game.stats, marine.id, uint32_t(lost));
+    if (int* tally = damage_tally(game.harm)) *tally += amount;
+
+    if (!is_local(game, marine)) return;
+    game.hud.shake = std::max(game.hud.shake, 0.18f);
+    screen_flash(game, pain_flash(amount));
+    if (was_alive && !marine.alive) game_set_hud_text(game, "DISSOLVED IN ACID", 3);
+}
+
 void marine_hold(Player& marine, uint8_t state) {
     marine.state = state;
     marine.state_time = 0;
@@ -11,13 +125,3 @@ void marine_hold(Player& marine, uint8_t state) {
     marine.gear.lock = 0;
     marine.gear.salvo_left = 0;
 }
-
-void player_take_damage(Game&, size_t, int) {}
-
-void player_take_hazard_damage(Game&, size_t, int) {}
-
-void marine_fall(Player&) {}
-
-void respawn_step(Game&, const LocalInput&, std::span<const TaggedInput>) {}
-
-void downed_step(Game&) {}

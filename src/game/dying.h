@@ -50,9 +50,12 @@ constexpr const MachineRemains& remains_of(MachineKind kind) {
     return MACHINE_REMAINS[size_t(kind)];
 }
 
-// Machines act, then their bodies meet marines, then the dying fall apart.
+// After the machines have acted: coils and serpents touch marines, large machines fall apart
+// slowly.
 void machines_contact_step(Game& game);
 void machines_dying_step(Game& game);
+
+// Those that have been dead long enough.
 void machines_remove_dead(Game& game);
 
 // Whether this hit killed it.

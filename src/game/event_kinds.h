@@ -94,3 +94,17 @@ constexpr auto WEAPON_EVENT_KIND = std::to_array<EventKind>({
     EventKind::seeker_blast,
     EventKind::implosion,
 });
+
+// What a projectile raises when it ends, by ProjectileType.
+constexpr auto PROJECTILE_EVENT_KIND = [] {
+    using enum EventKind;
+    return std::to_array<EventKind>({
+        bolt_hit,       nail_hit,     rocket_blast,    acid_hit,
+        void_hit,       seeker_blast, mine_blast,      rivet_hit,
+        load_blast,     implosion,    implosion_blast, plasma_hit,
+        bullet_hit,     siege_blast,  pod_blast,       machine_seeker_blast,
+        fragment_blast, shell_blast,  acid_blast,      pod_blast,
+        part_spark,     breath_hit,
+    });
+}();
+static_assert(PROJECTILE_EVENT_KIND.size() == PROJECTILE_TYPES);

@@ -1,5 +1,20 @@
 #include "game/game.h"
 
-void game_step(Game& game, const LocalInput&, std::span<const TaggedInput>, const AfterTick&) {
-    game.clock += TICK;
+#include "game/fog.h"
+#include "game/game_messages.h"
+#include "game/game_tick.h"
+#include "game/hints.h"
+
+void game_step(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs,
+               const AfterTick& after) {
+    game.ears.fire = local.fire;
+    game.ears.use = local.use;
+    game_tick_update(game, local, inputs);
+    fog_step(game);
+    cycle_banner_step(game);
+    boss_bar_step(game, TICK);
+    hints_pick_objective_hint(game);
+    hints_pick_citadel_hint(game);
+    hints_pick_hazard_hint(game);
+    if (after) after(game);
 }

@@ -1,13 +1,63 @@
 #include "game/game_events.h"
 
-void game_push_sound_event(Game&, Vec3, Vec3, EventKind) {}
+#include <bit>
 
-void game_push_sound_event_at(Game&, EventKind, Vec3, Vec3, float, float) {}
+#include "game/event_kinds.h"
 
-void game_append_event(Game&, EventClass, EventKind, Vec3, Vec3, float, float) {}
+namespace {
 
-EventClass event_class_of(EventKind) {
-    return {};
+constexpr uint16_t LAST_EVENT_NUMBER = 32767;
+constexpr uint16_t PREDICTED_EVENT = 0x8000;
+
+// The marine of this process plays ahead of its host: when the host tells of the same event, the
+// note keeps it from being shown twice.
+void own_sound_note(Game& game, EventKind kind) {
+    const uint64_t when = std::bit_cast<uint32_t>(game.clock);
+    game.own_sound_notes.push_back(when << 32 | uint64_t(kind) << 16 | game.harm.actor_input_seq);
 }
 
-void events_step(Game&) {}
+}  // namespace
+
+EventClass event_class_of(EventKind kind) {
+    using enum EventKind;
+    const uint8_t style = event_look(kind).effect_style;
+    if (style == 4) return EventClass::blast;
+    const bool plain_sparks = kind == slug_hit || kind == spark_burst || kind == core_hit;
+    return style != 0 || plain_sparks ? EventClass::other : EventClass::flash;
+}
+
+void game_push_sound_event(Game& game, Vec3 point, Vec3 direction, EventKind kind) {
+    const float life = event_class_of(kind) == EventClass::other ? 0.24f : 0.3f;
+    game_push_sound_event_at(game, kind, point, direction, 1, life);
+}
+
+void game_push_sound_event_at(Game& game, EventKind kind, Vec3 point, Vec3 direction, float gain,
+                              float life) {
+    if (game.events.size() >= MAX_EVENTS) return;
+    game_append_event(game, event_class_of(kind), kind, point, direction, gain, life);
+}
+
+void game_append_event(Game& game, EventClass event_class, EventKind kind, Vec3 point,
+                       Vec3 direction, float gain, float life) {
+    const HarmSource& harm = game.harm;
+    const bool somebody_acts = harm.actor != 255;
+    game.event_counter = game.event_counter % LAST_EVENT_NUMBER + 1;
+    if (game.is_predicted && somebody_acts && harm.actor == game.local_id)
+        own_sound_note(game, kind);
+    game.events.push_back({
+        .gain = gain,
+        .pos = point,
+        .dir = direction,
+        .life = life,
+        .seq = uint16_t(game.event_counter | (game.is_predicted ? PREDICTED_EVENT : 0)),
+        .input_seq = somebody_acts ? harm.actor_input_seq : uint16_t(0),
+        .source = harm.actor,
+        .event_class = event_class,
+        .kind = kind,
+    });
+}
+
+void events_step(Game& game) {
+    for (GameEvent& event : game.events) event.age += TICK;
+    std::erase_if(game.events, [](const GameEvent& event) { return event.age >= event.life; });
+}

@@ -1,28 +1,159 @@
 #include "game/game_messages.h"
 
-void game_post_hud_message(Game&, uint8_t, std::string_view, float) {}
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+#include "base/lists.h"
+#include "base/text.h"
+#include "enemies/enemies.h"
+#include "enemies/titans.h"
+#include "game/wardens.h"
+#include "levels/levels_texts.h"
+#include "levels/world.h"
+
+namespace {
+
+constexpr size_t LOG_LENGTH = 4;
+constexpr size_t LOG_TEXT_LENGTH = 96;  // characters
+constexpr float LOG_TIME = 1.5f;        // seconds
+constexpr uint8_t FIRST_TITAN_WARDEN = 232;
+
+// Halls of the first sector.
+struct HallName {
+    CellRect cells;
+    std::string_view name;
+};
+constexpr int ANY = 1 << 20;
+constexpr auto HUB_HALLS = std::to_array<HallName>({
+    {{-ANY, 1, ANY, 9}, "HYDROPONICS"},
+    {{1, 10, 12, 24},   "DOCK"       },
+    {{13, 10, 21, 23},  "SPINE"      },
+    {{22, 10, 33, 23},  "ATRIUM"     },
+    {{34, 10, 46, 23},  "ENGINE HALL"},
+    {{1, 25, 21, 34},   "HAB BLOCK"  },
+    {{22, 25, 46, 34},  "NEST"       },
+});
+
+bool rect_has(const CellRect& rect, Cell cell) {
+    return rect.x0 <= cell.x && cell.x <= rect.x1 && rect.z0 <= cell.z && cell.z <= rect.z1;
+}
+
+std::string_view text_cut(std::string_view text, size_t characters) {
+    std::string_view rest = text;
+    while (!rest.empty() && characters-- > 0) text_take_character(rest);
+    return text.substr(0, text.size() - rest.size());
+}
+
+// The titan that holds the door, while one is alive.
+const Titan* door_titan(const Game& game, const Door& door) {
+    for (const uint8_t warden : door.wardens) {
+        const size_t titan = size_t(warden) - FIRST_TITAN_WARDEN;
+        if (titan < game.titan.list.size() && game.titan.list[titan].alive)
+            return &game.titan.list[titan];
+    }
+    return nullptr;
+}
+
+bool holds_a_shut_door(const Level& level, uint8_t machine_id) {
+    return std::ranges::any_of(level.doors, [&](const Door& door) {
+        return door.locked && list_has(door.wardens, machine_id);
+    });
+}
+
+}  // namespace
+
+void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text, float seconds) {
+    if (marine_id == EVERYBODY || marine_id == game.local_id)
+        game_set_hud_text(game, text, seconds);
+    if (game.is_predicted || marine_id == game.local_id) return;
+
+    HudState& hud = game.hud;
+    hud.message_seq += 1;
+    hud.message_log.push_back({
+        .text = std::string(text_cut(text, LOG_TEXT_LENGTH)),
+        .seconds = seconds,
+        .sequence = hud.message_seq,
+        .target = marine_id,
+    });
+    hud.message_ages.push_back(0);
+    if (hud.message_log.size() <= LOG_LENGTH) return;
+    hud.message_log.erase(hud.message_log.begin());
+    hud.message_ages.erase(hud.message_ages.begin());
+}
 
 void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     game.hud.text = text;
     game.hud.seconds = seconds;
 }
 
-std::string sector_name_at(const Game&, float, float) {
-    return {};
+std::string marine_name(const Game& game, uint8_t marine_id) {
+    const auto entry = std::ranges::find(game.crew.roster, marine_id, &RosterEntry::id);
+    if (entry != game.crew.roster.end()) return entry->name;
+    return fmt::format("MARINE {}", marine_id + 1);
 }
 
-std::string door_sealed_hint_text(const Game&, size_t) {
-    return {};
+void screen_flash(Game& game, const ScreenFlash& flash) {
+    if (game.hud.flash.strength < flash.strength) game.hud.flash = flash;
 }
 
-std::string_view sector_boss_kind_name(uint32_t) {
-    return {};
+void messages_step(Game& game) {
+    HudState& hud = game.hud;
+    if (hud.seconds <= 0) return;
+    hud.seconds -= TICK;
+    if (hud.seconds <= 0) hud.text.clear();
 }
 
-std::vector<uint8_t> guard_machines(const Game&) {
-    return {};
+void message_log_step(Game& game) {
+    HudState& hud = game.hud;
+    for (float& age : hud.message_ages) age += TICK;
+    while (!hud.message_ages.empty() && hud.message_ages.front() > LOG_TIME) {
+        hud.message_log.erase(hud.message_log.begin());
+        hud.message_ages.erase(hud.message_ages.begin());
+    }
 }
 
-void cycle_banner_step(Game&) {}
+std::string sector_name_at(const Game& game, float x, float z) {
+    const Level& level = game.level;
+    const Cell cell = world_cell_at(x, z);
+    for (const Zone& zone : level.zones) {
+        if (rect_has({zone.x0, zone.z0, zone.x1, zone.z1}, cell)) return zone.name;
+    }
+    if (!level.name.empty()) return level.name;
+    if (level.index != 0) return std::string(sector_display_name(level.index));
+    for (const HallName& hall : HUB_HALLS) {
+        if (rect_has(hall.cells, cell)) return std::string(hall.name);
+    }
+    return "SHIP";
+}
 
-void boss_bar_step(Game&, float) {}
+std::string door_sealed_hint_text(const Game& game, size_t door) {
+    if (door < game.level.doors.size()) {
+        if (const Titan* titan = door_titan(game, game.level.doors[door]))
+            return fmt::format("GATE SEALED - BRING DOWN THE {}: SHOOT ITS GLOWING CORE",
+                               TITAN_STATS[size_t(titan->kind)].display);
+    }
+    const std::optional<size_t> guard = door_find_live_guard(game, door);
+    if (!guard) return "GATE SEALED - IT OPENS IN A MOMENT";
+    return fmt::format("GATE SEALED - DESTROY THE {} TO OPEN IT",
+                       machine_display_name(game.machines[*guard]));
+}
+
+std::string_view sector_boss_kind_name(uint32_t sector) {
+    using enum MachineKind;
+    constexpr std::array<MachineKind, 3> IN_TURN{boss_overlord, boss_broodmother, boss_voidtyrant};
+    const MachineKind kind = sector % 5 == 4 ? arsenal : IN_TURN[sector % 3];
+    return MACHINE_NAMES[size_t(kind)].display[0];
+}
+
+std::vector<uint8_t> guard_machines(const Game& game) {
+    std::vector<uint8_t> ids;
+    for (const Machine& machine : game.machines) {
+        if (!machine.alive || machine.sealed || !machine.awake) continue;
+        if (!is_boss_kind(machine.kind) && !holds_a_shut_door(game.level, machine.id)) continue;
+        if (list_has(game.hud.hints.announced_threats, machine.id)) continue;
+        ids.push_back(machine.id);
+    }
+    return ids;
+}

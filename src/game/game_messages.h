@@ -14,6 +14,17 @@ void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text,
 // Only on this screen.
 void game_set_hud_text(Game& game, std::string_view text, float seconds);
 
+// As players call the marine: its name, or "MARINE 2".
+std::string marine_name(const Game& game, uint8_t marine_id);
+
+// Colours this screen, unless it is coloured more strongly already. `fade` is the share that goes
+// in a second.
+void screen_flash(Game& game, const ScreenFlash& flash);
+
+// Messages leave the screen and the log after their time.
+void messages_step(Game& game);
+void message_log_step(Game& game);
+
 // The name of the place: "ENGINE HALL".
 std::string sector_name_at(const Game& game, float x, float z);
 
@@ -25,5 +36,8 @@ std::string_view sector_boss_kind_name(uint32_t sector);
 // Ids of the machines that guard something, are awake and have not been announced yet.
 std::vector<uint8_t> guard_machines(const Game& game);
 
+// Tells once what a new cycle brings.
 void cycle_banner_step(Game& game);
+
+// Shows the health of the boss or guard that was hurt last near the marine of this process.
 void boss_bar_step(Game& game, float seconds);

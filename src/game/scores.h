@@ -18,6 +18,14 @@ void stats_add_counter(Stats& stats, uint8_t marine, MarineStats::Counter counte
 void stats_add_hit(Stats& stats, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
                    uint16_t input_seq);
 
+// Who damaged the machine is forgotten; the entry tells who had a share in the kill.
+MachineDamage stats_take_machine_damage(Stats& stats, uint8_t machine);
+
+// The sector is over: its counters are kept as those of the last one. The run's secrets grow by
+// its.
+void stats_close_sector(Stats& stats, uint32_t sector);
+void secrets_count(Game& game);
+
 // The distinctions at the end of a sector, at most six.
 std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list);
 

@@ -4,3 +4,5 @@ std::optional<Ragdoll> ragdoll_build(uint8_t, const Rig&, const RagdollStart&, V
                                      const RagdollHit&) {
     return {};
 }
+
+void ragdoll_step(Ragdoll&, float, const Level&) {}

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "levels/levels.h"
 #include "rigs/rig.h"
 
 // A dead body: a few rigid bodies on limited joints. Places on a body are told in rest space, which
@@ -103,3 +104,6 @@ struct RagdollStart {
 // None for rigs that have no ragdoll.
 std::optional<Ragdoll> ragdoll_build(uint8_t owner, const Rig& rig, const RagdollStart& start,
                                      Vec3 velocity, const RagdollHit& hit);
+
+// Lets the body fall for so many seconds.
+void ragdoll_step(Ragdoll& ragdoll, float seconds, const Level& level);

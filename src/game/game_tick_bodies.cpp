@@ -1,0 +1,114 @@
+#include <algorithm>
+#include <cmath>
+
+#include "game/game_tick.h"
+#include "levels/world.h"
+#include "rigs/ragdoll.h"
+
+// What flies about and falls: debris and dead bodies.
+
+namespace {
+
+constexpr float GRAVITY = 900;
+constexpr float BOUNCE = -0.42f;
+constexpr float HARD_LANDING = 45;  // below this speed nothing bounces
+constexpr float FLOOR_DRAG = 53.0f / 60;
+constexpr float PARTICLE_CEILING = 160;
+constexpr float LOWEST_BODY = -900;
+
+std::vector<Vec3> places_of(const auto& list) {
+    std::vector<Vec3> places;
+    places.reserve(list.size());
+    for (const auto& entry : list) places.push_back({entry.x, entry.y, entry.z});
+    return places;
+}
+
+void particle_land(Particle& particle, float ground) {
+    particle.pos.y = ground;
+    particle.vel.y = particle.vel.y < -HARD_LANDING ? particle.vel.y * BOUNCE : 0;
+    particle.spins *= FLOOR_DRAG;
+    particle.vel.x *= FLOOR_DRAG;
+    particle.vel.z *= FLOOR_DRAG;
+    if (dot(particle.vel, particle.vel) >= 49 || std::abs(particle.spins.x) >= 0.2f) return;
+    particle.vel = particle.spins = {};
+    particle.resting = true;
+}
+
+void particle_fly(const Level& level, Particle& particle) {
+    Vec3& pos = particle.pos;
+    Vec3& vel = particle.vel;
+    const auto fits = [&](float x, float z) {
+        return world_circle_fits(level, x, z, particle.size, pos.y, false);
+    };
+    vel.y -= GRAVITY * TICK;
+    const float x = pos.x + vel.x * TICK;
+    if (fits(x, pos.z)) {
+        pos.x = x;
+    } else {
+        vel.x *= BOUNCE;
+    }
+    const float z = pos.z + vel.z * TICK;
+    if (fits(pos.x, z)) {
+        pos.z = z;
+    } else {
+        vel.z *= BOUNCE;
+    }
+    pos.y += vel.y * TICK;
+
+    const float ground = level_floor_at(level, pos.x, pos.z) + particle.size;
+    if (pos.y <= ground) {
+        particle_land(particle, ground);
+    } else if (pos.y >= PARTICLE_CEILING - particle.size) {
+        pos.y = PARTICLE_CEILING - particle.size;
+        if (vel.y > 0) vel.y *= BOUNCE;
+    }
+    particle.angles += particle.spins * TICK;
+}
+
+bool has_fallen_out_of_the_world(const Ragdoll& ragdoll) {
+    if (ragdoll.bodies.empty()) return false;
+    float sum = 0;
+    for (const RagdollBody& body : ragdoll.bodies) sum += body.position.y;
+    return !(sum / float(ragdoll.bodies.size()) > LOWEST_BODY);
+}
+
+}  // namespace
+
+void game_save_previous_positions(Game& game) {
+    PreviousState& previous = game.view.previous;
+    previous = {.marines = places_of(game.players),
+                .machines = places_of(game.machines),
+                .projectiles = places_of(game.projectiles)};
+    for (const Particle& particle : game.particles)
+        previous.particles.push_back({particle.pos, particle.angles});
+    for (const Door& door : game.level.doors) previous.doors.push_back(door.openness);
+    for (const MovingFloor& lift : game.level.lifts) previous.lifts.push_back(lift.t);
+}
+
+void particles_step(Game& game) {
+    for (Particle& particle : game.particles) {
+        particle.life -= TICK;
+        if (!particle.resting) particle_fly(game.level, particle);
+    }
+    std::erase_if(game.particles, [](const Particle& particle) { return particle.life <= 0; });
+}
+
+void ragdolls_step(Game& game) {
+    for (Ragdoll& ragdoll : game.ragdolls) {
+        ragdoll_step(ragdoll, TICK, game.level);
+        if (ragdoll.fade > 0) ragdoll.fade += 0.01f;
+    }
+    std::erase_if(game.ragdolls, [](const Ragdoll& ragdoll) {
+        return ragdoll.fade >= 1 || has_fallen_out_of_the_world(ragdoll);
+    });
+}
+
+bool game_point_visible_from(const Game& game, Vec3 from, Vec3 to) {
+    constexpr float MARGIN = 6;  // off the floor and the ceiling
+    const Level& level = game.level;
+    if (world_point_blocked(level, from.x, from.z)) return false;
+    const Cell cell = world_cell_at(from.x, from.z);
+    if (!(from.y > world_floor_at(level, cell) + MARGIN)) return false;
+    if (!(from.y < world_ceiling_at(level, cell) - MARGIN)) return false;
+    return world_line_clear(level, from, to);
+}

@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include "game/downed.h"
+#include "game/game.h"
+#include "small_game.h"
+
+namespace {
+
+void ticks(Game& game, float seconds, const LocalInput& input = {}) {
+    for (int tick = 0; tick < int(seconds * 60); ++tick) game_step(game, input, {});
+}
+
+}  // namespace
+
+TEST(Downed, DamageGoesThroughArmourAndTakesMarinesDown) {
+    struct Case {
+        const char* map;
+        int armour;
+        uint32_t cycle;
+        int damage;
+        int health_left;
+        int armour_left;
+        bool alive;
+    };
+    const Case cases[] = {
+        {"M",  50, 1, 25,  90, 35, true },
+        {"M",  4,  1, 25,  79, 0,  true },
+        {"M",  0,  3, 10,  87, 0,  true },
+        {"M",  0,  9, 10,  84, 0,  true },
+        {"M",  0,  1, 100, 0,  0,  false},
+        {"MM", 0,  1, 100, 1,  0,  true }, // down, for somebody can help
+    };
+    for (const Case& c : cases) {
+        Game game = game_from_map(c.map);
+        game_step(game, {}, {});
+        game.cycle = c.cycle;
+        Player& marine = game.players[0];
+        marine.armour = c.armour;
+        player_take_damage(game, 0, c.damage);
+        player_take_damage(game, 0, c.damage);  // too soon after the first
+        EXPECT_EQ(marine.health, c.health_left) << c.damage;
+        EXPECT_EQ(marine.armour, c.armour_left) << c.damage;
+        EXPECT_EQ(marine.alive, c.alive) << c.map;
+    }
+}
+
+TEST(Downed, AMateHelpsUpAndWithoutOneAMarineBleedsOut) {
+    Game game = game_from_map("#######/#MM...#/#######");
+    Player& marine = game.players[0];
+    Player& mate = game.players[1];
+    ticks(game, 0.1f);
+    player_take_damage(game, 0, 500);
+    ASSERT_TRUE(marine_is_downed(marine));
+    ticks(game, 2);
+    EXPECT_GT(marine.revive, 0.7f);
+    ticks(game, 0.6f);
+    EXPECT_FALSE(marine_is_downed(marine));
+    EXPECT_EQ(marine.health, 30);
+
+    mate.x += 150;
+    ticks(game, 2);
+    player_take_damage(game, 0, 500);
+    ticks(game, 14.9f);
+    EXPECT_TRUE(marine_is_downed(marine));
+    ticks(game, 0.2f);
+    EXPECT_FALSE(marine.alive);
+
+    // Back after 15 seconds, for a mate still stands.
+    ticks(game, 14.8f, {.restart = true});
+    EXPECT_FALSE(marine.alive);
+    ticks(game, 0.4f, {.restart = true});
+    EXPECT_TRUE(marine.alive);
+    EXPECT_EQ(marine.health, 100);
+}
+
+TEST(Downed, TheSectorStartsAnewWhenEverybodyIsDown) {
+    Game game = game_from_map("#######/#MM...#/#######");
+    ticks(game, 0.1f);
+    player_take_damage(game, 0, 500);
+    player_take_damage(game, 1, 500);
+    ticks(game, 0.1f, {.restart = true});
+    EXPECT_EQ(game.end_state, EndState::all_down);
+    const uint8_t entry = game.sector_entry;
+    ticks(game, 2, {.restart = true});  // held since before
+    EXPECT_EQ(game.sector_entry, entry);
+    ticks(game, 0.1f);
+    ticks(game, 0.1f, {.restart = true});
+    EXPECT_EQ(game.sector_entry, entry + 1);
+    EXPECT_EQ(game.end_state, EndState::running);
+}

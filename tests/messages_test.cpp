@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include "game/game_events.h"
+#include "game/game_messages.h"
+#include "small_game.h"
+
+TEST(Messages, ReachWhoTheyAreFor) {
+    struct Case {
+        uint8_t target;
+        bool predicted;
+        bool shown;
+        size_t logged;
+    };
+    for (const auto& [target, predicted, shown, logged] : {
+             Case{EVERYBODY, false, true,  1},
+             Case{0,         false, true,  0}, // this screen alone
+             Case{1,         false, false, 1},
+             Case{EVERYBODY, true,  true,  0},
+    }) {
+        Game game = game_from_map("MM");
+        game.hud = {};
+        game.is_predicted = predicted;
+        game_post_hud_message(game, target, "HOLD", 2);
+        EXPECT_EQ(game.hud.text == "HOLD", shown) << int(target);
+        EXPECT_EQ(game.hud.message_log.size(), logged) << int(target);
+    }
+}
+
+TEST(Messages, StayForTheirTimeAndTravelForALittleWhile) {
+    Game game = game_from_map("M");
+    game.hud = {};
+    for (const char* text : {"A", "B", "C", "D", "E"})
+        game_post_hud_message(game, EVERYBODY, text, 3);
+    ASSERT_EQ(game.hud.message_log.size(), 4u);
+    EXPECT_EQ(game.hud.message_log.front().text, "B");
+
+    const auto ticks = [&](int count) {
+        while (count-- > 0) game_step(game, {}, {});
+    };
+    ticks(89);
+    EXPECT_EQ(game.hud.message_log.size(), 4u);
+    ticks(3);
+    EXPECT_TRUE(game.hud.message_log.empty());
+    EXPECT_EQ(game.hud.text, "E");
+    ticks(90);
+    EXPECT_EQ(game.hud.text, "");
+}
+
+TEST(Events, AreNumberedAgedAndLimited) {
+    Game game = game_from_map("M");
+    game.event_counter = 32766;
+    game_push_sound_event(game, {}, {}, EventKind::bolt_hit);
+    game_push_sound_event(game, {}, {}, EventKind::pellet_hit);
+    ASSERT_EQ(game.events.size(), 2u);
+    EXPECT_EQ(game.events[1].seq, 1);
+    for (int tick = 0; tick < 15; ++tick) events_step(game);
+    ASSERT_EQ(game.events.size(), 1u) << "sparks of the other class live longer";
+    EXPECT_EQ(game.events[0].kind, EventKind::pellet_hit);
+
+    for (int i = 0; i < 100; ++i) game_push_sound_event(game, {}, {}, EventKind::bolt_hit);
+    EXPECT_EQ(game.events.size(), MAX_EVENTS);
+    EXPECT_EQ(game.event_counter, 72);
+}
