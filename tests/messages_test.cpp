@@ -18,7 +18,6 @@ TEST(Messages, ReachWhoTheyAreFor) {
              Case{EVERYBODY, true,  true,  0},
     }) {
         Game game = game_from_map("MM");
-        game.hud = {};
         game.is_predicted = predicted;
         game_post_hud_message(game, target, "HOLD", 2);
         EXPECT_EQ(game.hud.text == "HOLD", shown) << int(target);
@@ -28,7 +27,6 @@ TEST(Messages, ReachWhoTheyAreFor) {
 
 TEST(Messages, StayForTheirTimeAndTravelForALittleWhile) {
     Game game = game_from_map("M");
-    game.hud = {};
     for (const char* text : {"A", "B", "C", "D", "E"})
         game_post_hud_message(game, EVERYBODY, text, 3);
     ASSERT_EQ(game.hud.message_log.size(), 4u);

@@ -79,9 +79,14 @@ void thing_place(Game& game, char letter, Vec2 at, float floor) {
 Game game_from_map(std::string_view map) {
     Game game = game_new(0);
     game.level = level_from_map(map);
+    // Nothing of the first sector is left.
     game.players.clear();
     game.machines.clear();
+    game.pickups.clear();
+    game.respawn_pickups.clear();
+    game.titan = {};
     game.squad = {};
+    game.hud = {};
     const auto rows = text_split(map, '/');
     for (int z = 0; z < int(rows.size()); ++z)
         for (int x = 0; x < int(rows[size_t(z)].size()); ++x)
