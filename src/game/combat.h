@@ -41,6 +41,9 @@ void machine_attack_event(Game& game, size_t machine, size_t target, uint8_t eve
 Vec3 machine_muzzle_point(const Game& game, size_t machine, float side);
 Vec3 machine_default_muzzle_point(const Machine& machine, float side);
 
+// The point, or one inside the machine when it lies in a wall: no gun shoots from behind one.
+Vec3 machine_point_before_walls(const Game& game, const Machine& machine, Vec3 point);
+
 // A part of the posed rig in the world.
 std::optional<Vec3> pose_named_point(const Rig& rig, const Machine& machine, std::string_view part);
 

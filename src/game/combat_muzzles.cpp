@@ -47,7 +47,10 @@ Vec3 machine_muzzle_point(const Game& game, size_t index, float side) {
         const Vec2 facing = heading_direction(machine.yaw);
         point += Vec3{-facing.z, 0, facing.x} * aside;
     }
-    // A gun that reaches through a wall must not shoot from behind it.
+    return machine_point_before_walls(game, machine, point);
+}
+
+Vec3 machine_point_before_walls(const Game& game, const Machine& machine, Vec3 point) {
     const bool free = world_cell_is_free(game.level, world_cell_at(point.x, point.z));
     return free ? point : machine_aim_point(machine);
 }

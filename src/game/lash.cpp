@@ -1,9 +1,16 @@
 #include "game/lash.h"
 
+#include "enemies/enemies.h"
+#include "game/combat.h"
+
 void lashes_step(Game&) {}
 
 void lash_hook_end(Game&, const Projectile&, std::optional<size_t>) {}
 
-Vec3 lash_anchor_point(const Game&, size_t) {
-    return {};
+Vec3 lash_anchor_point(const Game& game, size_t index) {
+    const Machine& machine = game.machines[index];
+    const Rig* const rig = machine_rig(game, machine);
+    const auto winch = rig ? pose_named_point(*rig, machine, "winch") : std::nullopt;
+    return machine_point_before_walls(game, machine,
+                                      winch.value_or(machine_default_muzzle_point(machine, 1)));
 }
