@@ -83,6 +83,7 @@ Game game_from_map(std::string_view map) {
     game.players.clear();
     game.machines.clear();
     game.pickups.clear();
+    game.level_pickup_count = 0;
     game.respawn_pickups.clear();
     game.titan = {};
     game.squad = {};

@@ -1,8 +1,11 @@
 #include "game/cycles.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "base/numbers.h"
@@ -209,4 +212,16 @@ void shoulder_rocket_fire(Game& game, size_t index, float side) {
     weapon_noise(game, index);
 }
 
-void weapon_acquired_banner(Game&, size_t, bool) {}
+void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
+    constexpr std::array<std::string_view, AMMO_POOLS> AMMO_WORDS{"SHELLS", "NAILS", "ROCKETS",
+                                                                  "CELLS", "SLUGS"};
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+    const bool has_rounds = slot != FIST && game.local_index < game.players.size();
+    const int rounds = has_rounds ? game.players[game.local_index].gear.ammo[weapon.pool] : 0;
+    game.hud.banner = {
+        .title = fmt::format("{} {}", weapon.name, armed ? "ARMED" : "ACQUIRED"),
+        .subtitle = fmt::format("KEY {}   {} {}", slot + 1,
+                                slot == FIST ? "MELEE" : AMMO_WORDS[weapon.pool], rounds),
+        .time = 3.6f,
+    };
+}

@@ -106,7 +106,6 @@ void sector_works_step(Game& game) {
     lifts_step(game);
     if (!game.is_predicted) closets_step(game);
     lifts_call_step(game);
-    fuse_message_step(game);
     pools_step(game);
     pools_contact_step(game);
     pools_steam_step(game, TICK);

@@ -1,13 +1,163 @@
 #include "game/hides.h"
 
-void doors_step(Game&) {}
+#include <algorithm>
+#include <cmath>
 
-void closets_step(Game&) {}
+#include "base/numbers.h"
+#include "game/game_messages.h"
+#include "game/parts.h"
+#include "levels/world.h"
 
-void fuse_message_step(Game&) {}
+namespace {
 
-void lifts_step(Game&) {}
+constexpr float DOOR_SPEED = 1.6f;  // of the whole way a second
+constexpr float HIDDEN_DOOR_SPEED = 0.72f;
+constexpr float DOOR_REACH = 121.6f;  // from the middle of its cells
+constexpr float BODY_MARGIN = 14;     // along the doorway
+constexpr float DOORWAY_DEPTH = 24;
+constexpr float BAIT_RADIUS = 64;
+constexpr float CLOSET_ALARM_RADIUS = 320;
 
-void lifts_call_step(Game&) {}
+// Whoever doors open for, and do not shut upon.
+std::vector<Vec2> occupants_of(const Game& game) {
+    std::vector<Vec2> occupants;
+    for (const Player& marine : game.players)
+        if (marine.alive) occupants.push_back({marine.x, marine.z});
+    for (const Machine& machine : game.machines) {
+        const bool is_buried = machine.closed && (machine.kind == MachineKind::driller ||
+                                                  machine.kind == MachineKind::serpent);
+        if (machine.alive && !machine.sealed && !is_buried)
+            occupants.push_back({machine.x, machine.z});
+    }
+    return occupants;
+}
 
-void lifts_and_gates_step(Game&, size_t) {}
+bool is_in_doorway(const Door& door, Vec2 body) {
+    const DoorSpan span = door_span(door);
+    const float along = door.axis ? body.z : body.x;
+    const float across = door.axis ? body.x : body.z;
+    return span.start - BODY_MARGIN < along && along < span.end + BODY_MARGIN &&
+           std::abs(across - span.centre) < DOORWAY_DEPTH;
+}
+
+bool is_near_door(const Door& door, Vec2 body) {
+    return std::ranges::any_of(door.cells, [&](Cell cell) {
+        const Vec2 way = body - cell_centre(cell);
+        return dot(way, way) < DOOR_REACH * DOOR_REACH;
+    });
+}
+
+void door_step(Door& door, const std::vector<Vec2>& occupants) {
+    const auto somebody = [&](auto place) {
+        return std::ranges::any_of(occupants, [&](Vec2 body) { return place(door, body); });
+    };
+    if (door.locked) {
+        // Doors that shut by themselves wait until the way is free.
+        if ((door.seal || door.closet) && somebody(is_in_doorway)) return;
+        door.openness = approach(door.openness, 0, DOOR_SPEED * TICK);
+    } else if (door.secret || door.closet || !door.wardens.empty()) {
+        door.openness = approach(door.openness, 1, HIDDEN_DOOR_SPEED * TICK);
+    } else {
+        const float goal = somebody(is_near_door) ? 1 : 0;
+        door.openness = approach(door.openness, goal, DOOR_SPEED * TICK);
+    }
+}
+
+bool bait_is_taken(const Game& game, Vec2 spot) {
+    const Pickup* nearest = nullptr;
+    float distance = BAIT_RADIUS;
+    for (const Pickup& pickup : game.pickups) {
+        const float away = length(Vec2{pickup.x, pickup.z} - spot);
+        if (pickup.drop_id || away >= distance) continue;
+        nearest = &pickup;
+        distance = away;
+    }
+    return nearest && nearest->taken;
+}
+
+bool relay_is_down(const Level& level, uint64_t relay) {
+    const size_t breaker = std::max<size_t>(relay, 1) - 1;
+    if (breaker >= level.breakers.size()) return false;
+    const size_t prop = level.breakers[breaker].prop;
+    return prop < level.props.size() && !level.props[prop].standing;
+}
+
+bool closet_fires(const Game& game, const Closet& closet) {
+    const Vec2 spot{closet.x, closet.z};
+    switch (closet.kind) {
+        case ClosetKind::pickup:
+            return bait_is_taken(game, spot);
+        case ClosetKind::step:
+            return std::ranges::any_of(game.players, [&](const Player& marine) {
+                return marine.alive && length(Vec2{marine.x, marine.z} - spot) < closet.radius;
+            });
+        case ClosetKind::fuses:
+            return game.fuses >= closet.count;
+        case ClosetKind::relay:
+            return relay_is_down(game.level, closet.relay);
+        case ClosetKind::drain:
+            return std::ranges::all_of(game.level.pools, [&](const Pool& pool) {
+                return pool.number != closet.drain || pool.drained >= 1;
+            });
+    }
+    return false;
+}
+
+const Player* nearest_living_marine(const Game& game, Vec2 spot) {
+    const Player* nearest = nullptr;
+    float distance = 0;
+    for (const Player& marine : game.players) {
+        const float away = length(Vec2{marine.x, marine.z} - spot);
+        if (!marine.alive || (nearest && away >= distance)) continue;
+        nearest = &marine;
+        distance = away;
+    }
+    return nearest;
+}
+
+void machines_alarm(Game& game, const std::vector<Vec2>& spots) {
+    for (Machine& machine : game.machines) {
+        const Vec2 at{machine.x, machine.z};
+        const bool hears = std::ranges::any_of(
+            spots, [&](Vec2 spot) { return length(spot - at) < CLOSET_ALARM_RADIUS; });
+        if (!machine.alive || !hears) continue;
+        if (const Player* marine = nearest_living_marine(game, at))
+            machine_alert_toward(machine, marine->x, marine->z);
+    }
+}
+
+void closet_open(Game& game, uint8_t number) {
+    std::vector<Vec2> spots;
+    for (Door& door : game.level.doors) {
+        if (door.closet != number) continue;
+        door.locked = door.rise;  // a rising one was open, and traps whoever went in
+        for (const Cell cell : door.cells) spots.push_back(cell_centre(cell));
+    }
+    machines_alarm(game, spots);
+}
+
+}  // namespace
+
+bool is_blast_door(const Door& door) {
+    return door.locked && !door.gate && door.wardens.empty() && !door.seal && !door.secret &&
+           !door.closet;
+}
+
+void doors_step(Game& game) {
+    std::vector<Door>& doors = game.level.doors;
+    if (game.fuses >= FUSES_NEEDED && std::ranges::any_of(doors, is_blast_door)) {
+        for (Door& door : doors)
+            if (is_blast_door(door)) door.locked = false;
+        game_post_hud_message(game, EVERYBODY, "ALL FUSES IN - BLAST DOOR UNLOCKED", 2.5f);
+    }
+    const std::vector<Vec2> occupants = occupants_of(game);
+    for (Door& door : doors) door_step(door, occupants);
+}
+
+void closets_step(Game& game) {
+    for (Closet& closet : game.level.closets) {
+        if (closet.fired || !closet_fires(game, closet)) continue;
+        closet.fired = true;
+        closet_open(game, closet.number);
+    }
+}

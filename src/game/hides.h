@@ -4,13 +4,20 @@
 
 // What opens and what travels: doors, the closets that hold surprises, lifts, gates.
 
-void doors_step(Game& game);
-void closets_step(Game& game);
-void fuse_message_step(Game& game);
+constexpr uint32_t FUSES_NEEDED = 3;
 
-// First they travel, then those who stand on one call it.
+// Opens when the third fuse is in: locked, and held by nothing else.
+bool is_blast_door(const Door& door);
+
+// Doors open for who comes near, and shut behind them. Those that hid something stay open.
+void doors_step(Game& game);
+
+// Whoever takes the bait opens the closets, and wakes what waits there.
+void closets_step(Game& game);
+
+// First they travel, then those who stand on one or beside it call it.
 void lifts_step(Game& game);
 void lifts_call_step(Game& game);
 
-// A new press of the use button: what stands before the marine answers.
+// A new press of the use button: lifts answer, or the marine hears why a door stays shut.
 void lifts_and_gates_step(Game& game, size_t marine);

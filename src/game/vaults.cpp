@@ -1,5 +1,109 @@
 #include "game/vaults.h"
 
-void vaults_step(Game&) {}
+#include <fmt/format.h>
 
-void weapon_grant(Game&, Player&, size_t) {}
+#include <algorithm>
+#include <cmath>
+
+#include "game/cycles.h"
+#include "game/game_messages.h"
+#include "levels/world.h"
+
+namespace {
+
+constexpr float NOTICE_RADIUS = 190;
+constexpr float GRANT_RADIUS = 62;
+constexpr float REACH_HEIGHT = 40;
+constexpr float SIGHT_HEIGHT = 50;     // of the point that has to be seen
+constexpr float CLOSED_CLIP_TIME = 2;  // the clip goes round
+constexpr float OPENING_TIME = 4;
+constexpr float TIMER_LIMIT = 8;
+constexpr float INSPECT_TIME = 1.6f;
+
+bool is_in_reach(const Player& marine, Vec3 place, float radius) {
+    return marine.alive && length(Vec2{marine.x - place.x, marine.z - place.z}) < radius &&
+           std::abs(marine.y - EYE_HEIGHT - place.y) < REACH_HEIGHT;
+}
+
+bool vault_is_noticed(const Game& game, const Vault& vault) {
+    const Vec3 place{vault.x, vault.y, vault.z};
+    return std::ranges::any_of(game.players, [&](const Player& marine) {
+        return is_in_reach(marine, place, NOTICE_RADIUS) &&
+               world_line_clear(game.level, {marine.x, marine.y, marine.z},
+                                place + Vec3{0, SIGHT_HEIGHT, 0});
+    });
+}
+
+void vault_enter(Vault& vault, VaultState state) {
+    vault.state = state;
+    vault.timer = 0;
+}
+
+void hand_out(Game& game, Vec3 place, size_t weapon) {
+    for (Player& marine : game.players)
+        if (is_in_reach(marine, place, GRANT_RADIUS)) weapon_grant(game, marine, weapon);
+}
+
+void vault_hand_out(Game& game, Vault& vault) {
+    vault.timer = std::min(vault.timer, TIMER_LIMIT);
+    hand_out(game, {vault.x, vault.y, vault.z}, vault.weapon);
+}
+
+bool everybody_owns(const Game& game, size_t weapon) {
+    return std::ranges::all_of(game.players,
+                               [&](const Player& marine) { return marine_owns(marine, weapon); });
+}
+
+void vault_step(Game& game, Vault& vault) {
+    vault.timer += TICK;
+    switch (vault.state) {
+        case VaultState::closed:
+            vault.timer = std::fmod(vault.timer, CLOSED_CLIP_TIME);
+            if (!vault_is_noticed(game, vault)) return;
+            vault_enter(vault, VaultState::opening);
+            game_post_hud_message(
+                game, EVERYBODY,
+                fmt::format("VAULT OPENING - {}", WEAPON_AMMO_TABLE[vault.weapon].name), 3);
+            return;
+        case VaultState::opening:
+            if (vault.timer < OPENING_TIME) return;
+            vault_enter(vault, VaultState::open);
+            [[fallthrough]];
+        case VaultState::open:
+            vault_hand_out(game, vault);
+            if (everybody_owns(game, vault.weapon)) vault_enter(vault, VaultState::emptied);
+            return;
+        case VaultState::emptied:
+            vault_hand_out(game, vault);  // to marines who join later
+            return;
+    }
+}
+
+void marine_take_in_hand(Player& marine, size_t slot) {
+    MarineGear& gear = marine.gear;
+    gear.weapon = gear.weapon_wanted = slot;
+    gear.salvo_left = 0;
+    gear.charge = gear.lock = 0;
+    gear.hands = ViewmodelState::inspect;
+    gear.hands_time = 0;
+    gear.hands_length = INSPECT_TIME;
+}
+
+}  // namespace
+
+void vaults_step(Game& game) {
+    for (Vault& vault : game.level.vaults) vault_step(game, vault);
+    for (const GunSpot& gun : game.level.guns) hand_out(game, {gun.x, gun.y, gun.z}, gun.weapon);
+}
+
+void weapon_grant(Game& game, Player& marine, size_t slot) {
+    if (marine_owns(marine, slot)) return;
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+    marine.gear.owned |= uint8_t(1 << slot);
+    int& rounds = marine.gear.ammo[weapon.pool];
+    rounds = std::min(rounds + weapon.found, AMMO_CAP[weapon.pool]);
+    const bool is_better = slot > marine.gear.weapon;
+    if (is_better) marine_take_in_hand(marine, slot);
+    if (&marine == game.players.data() + game.local_index)
+        weapon_acquired_banner(game, slot, is_better);
+}

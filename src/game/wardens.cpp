@@ -1,9 +1,19 @@
 #include "game/wardens.h"
 
+#include "base/lists.h"
+#include "enemies/kinds.h"
+
 void wardens_step(Game&) {}
 
 void seals_step(Game&) {}
 
-std::optional<size_t> door_find_live_guard(const Game&, size_t) {
+std::optional<size_t> door_find_live_guard(const Game& game, size_t door) {
+    if (door >= game.level.doors.size()) return {};
+    const std::vector<uint8_t>& wardens = game.level.doors[door].wardens;
+    for (size_t i = 0; i < game.machines.size(); ++i) {
+        const Machine& machine = game.machines[i];
+        if (!list_has(wardens, machine.id)) continue;
+        if (machine.alive || machine.death_time < dying_time(machine.kind)) return i;
+    }
     return {};
 }
