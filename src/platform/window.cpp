@@ -276,8 +276,13 @@ void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int wid
 WindowHandle window_open(const WindowOptions& options) {
     if (!video_start()) return nullptr;
     const int centred = int(SDL_WINDOWPOS_CENTERED_DISPLAY(options.monitor));
-    SDL_Rect area{centred, centred, options.width, options.height};
-    if (options.fullscreen) SDL_GetDisplayBounds(options.monitor, &area);
+    SDL_Rect monitor{0, 0, options.width, options.height};
+    SDL_GetDisplayBounds(options.monitor, &monitor);
+    SDL_Rect area = monitor;
+    if (!options.fullscreen) {
+        area = {centred, centred, std::min(options.width, monitor.w),
+                std::min(options.height, monitor.h)};
+    }
     const uint32_t style = options.fullscreen ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE;
     SDL_Window* handle =
         SDL_CreateWindow(options.title.c_str(), area.x, area.y, area.w, area.h, style);
