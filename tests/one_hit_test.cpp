@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "enemies/enemies.h"
@@ -146,4 +147,27 @@ TEST(OneHit, LargeMachinesFallApartBeforeTheyAreGone) {
     EXPECT_NEAR(float(ticks) / 60, 4 + 1.8f + 1.8f, 0.05f);
     EXPECT_EQ(game.kills, 1);
     EXPECT_EQ(game.run.kills, 1);
+}
+
+TEST(OneHit, AMarineShootsAMachineAndEachHitCountsOnce) {
+    Game game = game_with(grey, MachineRank::common);
+    game.machines[0].waits = true;
+    Player& marine = game.players[0];
+    marine.gear.ammo[SHELLS] = 30;
+    const auto impacts = [&] {
+        return std::ranges::count(game.events, EventKind::pellet_hit, &GameEvent::kind);
+    };
+    game_step(game, {.fire = true}, {});
+    EXPECT_EQ(impacts(), 6) << "one for each pellet";
+    for (int tick = 0; tick < 1200 && game.machines[0].alive; ++tick)
+        game_step(game, {.fire = true}, {});
+    EXPECT_FALSE(game.machines[0].alive);
+    EXPECT_EQ(game.kills, 1);
+    EXPECT_EQ(game.run.kills, 1);
+    ASSERT_EQ(game.stats.sector.size(), 1);
+    const auto& counters = game.stats.sector[0].counters;
+    EXPECT_EQ(counters[MarineStats::kills], 1);
+    EXPECT_EQ(counters[MarineStats::shots], 30 - marine.gear.ammo[SHELLS]);
+    EXPECT_LE(counters[MarineStats::hits], counters[MarineStats::shots]);
+    EXPECT_GE(counters[MarineStats::damage], 40);
 }
