@@ -16,6 +16,9 @@ const C_GLOW = 0x01000000u;
 const C_TEX = 0x02000000u;
 const LUM = vec3f(0.3, 0.59, 0.11);
 
+// The program puts a constant before this text: SOFTWARE is true where a processor draws for want of
+// a card. It works through both sides of every branch, and filtered textures cost it most.
+
 struct Light {
     pos: vec3f,
     radius: f32,  // light is exactly 0 there
@@ -340,6 +343,14 @@ fn lamp_shadow(l: Light, p: vec3f, n: vec3f, seed: f32) -> f32 {
     let high = corner + tile - 1.0;
     var spoke = vec2f(cos(seed * 2.0 * PI), sin(seed * 2.0 * PI));
     var sum = 0.0;
+    if (SOFTWARE) {
+        for (var i = 0; i < 4; i++) {
+            let q = clamp(at + 1.5 * tap(spoke, i, 4.0), low, high);
+            sum += f32(textureLoad(shadow_map, vec2i(q), 0) >= depth);
+            spoke = next_spoke(spoke);
+        }
+        return sum / 4.0;
+    }
     if (fr.quality.y > 0.0) {
         for (var i = 0; i < 4; i++) {
             let q = clamp(at + 1.5 * tap(spoke, i, 4.0), low, high) / fr.atlas.xy;
@@ -416,14 +427,30 @@ fn one_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
     return l.col * power * lamp_shadow(l, s.p, flat_n, s.seed);
 }
 
+// Light that comes from one of the six sides, between the middles of four cells.
+fn probe(at: vec2f, slice: i32) -> vec3f {
+    if (!SOFTWARE) {
+        let place = vec3f(at / vec2f(fr.grid.xy), (f32(slice) + 0.5) / 6.0);
+        return textureSampleLevel(probes, smooth_s, place, 0.0).rgb;
+    }
+    let corner = floor(at - 0.5);
+    let f = at - 0.5 - corner;
+    let last = vec2i(fr.grid.xy) - 1;
+    let a = clamp(vec2i(corner), vec2i(0), last);
+    let b = clamp(vec2i(corner) + 1, vec2i(0), last);
+    let low = mix(textureLoad(probes, vec3i(a, slice), 0).rgb,
+                  textureLoad(probes, vec3i(b.x, a.y, slice), 0).rgb, f.x);
+    let high = mix(textureLoad(probes, vec3i(a.x, b.y, slice), 0).rgb,
+                   textureLoad(probes, vec3i(b, slice), 0).rgb, f.x);
+    return mix(low, high, f.y);
+}
+
 // Light that came round corners. Shadows lean cold against the warm lamps and are never quite black.
 fn ambient(p: vec3f, n: vec3f) -> vec3f {
-    let uv = (p.xz + 14.0 * n.xz) / 64.0 / vec2f(fr.grid.xy);
-    let slice = select(vec3f(1.5, 3.5, 5.5), vec3f(0.5, 2.5, 4.5), n > vec3f(0.0)) / 6.0;
-    let x = textureSampleLevel(probes, smooth_s, vec3f(uv, slice.x), 0.0).rgb;
-    let y = textureSampleLevel(probes, smooth_s, vec3f(uv, slice.y), 0.0).rgb;
-    let z = textureSampleLevel(probes, smooth_s, vec3f(uv, slice.z), 0.0).rgb;
-    let b = x * n.x * n.x + y * n.y * n.y + z * n.z * n.z;
+    let at = (p.xz + 14.0 * n.xz) / 64.0;  // in cells
+    let slice = vec3i(1, 3, 5) - vec3i(n > vec3f(0.0));
+    let b = probe(at, slice.x) * n.x * n.x + probe(at, slice.y) * n.y * n.y +
+        probe(at, slice.z) * n.z * n.z;
     return b * vec3f(0.80, 0.95, 1.25) + vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
 }
 
@@ -505,7 +532,8 @@ fn airlight(dir: vec3f, dist: f32) -> vec3f {
         let b = dot(dir, q);
         let h = sqrt(max(dot(q, q) - b * b, 4.0));
         let fade = saturate(1.0 - length(q) / (1.3 * l.radius));
-        sum += l.col * fade * (atan((far + b) / h) - atan(b / h)) / h;
+        // The angle under which the ray is seen from the lamp.
+        sum += l.col * fade * atan2(far * h, h * h + b * (far + b)) / h;
     }
     return sum * 0.085 * fr.haze.w;
 }
@@ -544,6 +572,12 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
 // A texture with square pixels, uv in pixels. Derivatives come from the caller, who takes them
 // before any branch.
 fn pixel_art_at(t: texture_2d_array<f32>, uv: vec2f, layer: u32, dx: vec2f, dy: vec2f) -> vec4f {
+    if (SOFTWARE) {
+        let fine = max(dot(dx, dx), dot(dy, dy));
+        let level = u32(clamp(0.5 * log2(fine) + 0.5, 0.0, 6.0));
+        let wrap = vec2i(textureDimensions(t, level)) - 1;
+        return textureLoad(t, (vec2i(floor(uv)) >> vec2u(level)) & wrap, layer, level);
+    }
     let size = vec2f(textureDimensions(t));
     var at = uv;
     if (fr.pixel.y > 0.0) {
@@ -1136,14 +1170,20 @@ fn strongest(q: vec2i) -> Near {
     return near;
 }
 
+// Whether a picture pixel lies farther away than that, without a division for each.
+fn is_beyond(q: vec2i, near: vec2f) -> bool {
+    let d = depth_at(q);
+    return d < near.x || (d > 0.5 && d - 0.5 < near.y);
+}
+
 // The outline: pixels beside something much farther away. On the side of the lamp it is lit.
 fn rimmed(c: vec3f, mark: f32, q: vec2i) -> vec3f {
     let me = away(q);
-    let far = me + 0.10 * me + 3.0;
-    let l = f32(away(q - vec2i(1, 0)) > far);
-    let r = f32(away(q + vec2i(1, 0)) > far);
-    let u = f32(away(q - vec2i(0, 1)) > far);
-    let d = f32(away(q + vec2i(0, 1)) > far);
+    let far = vec2f(0.3, 0.075) / (me + 0.10 * me + 3.0);  // as depths of world and weapon
+    let l = f32(is_beyond(q - vec2i(1, 0), far));
+    let r = f32(is_beyond(q + vec2i(1, 0), far));
+    let u = f32(is_beyond(q - vec2i(0, 1), far));
+    let d = f32(is_beyond(q + vec2i(0, 1), far));
     if (l + r + u + d == 0.0) {
         return c;
     }

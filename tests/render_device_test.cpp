@@ -55,8 +55,7 @@ TEST_F(RenderDeviceTest, TellsWhatWasWrong) {
 
 TEST_F(RenderDeviceTest, TheShaderFitsItsPipelines) {
     for (const uint32_t samples : {1, 4}) {
-        const RenderPipelines pipelines =
-            render_pipelines_make(card.device, card.colour_format, samples);
+        const RenderPipelines pipelines = render_pipelines_make(card, samples);
         EXPECT_EQ(render_device_lost_reason(card).value_or(""), "");
     }
 }

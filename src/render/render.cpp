@@ -27,7 +27,7 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
     look_state_init(out.look_panel);
     if (rows > 0) look_set_value(out.look_panel.look.light, LOOK_ROWS, float(rows));
     const uint32_t samples = rows == 0 ? 4 : 1;
-    out.pipelines = render_pipelines_make(out.card.device, out.card.colour_format, samples);
+    out.pipelines = render_pipelines_make(out.card, samples);
     out.resources = render_resources_make(out.card, out.pipelines, out.rigs);
     meshes_upload_fixed(out.meshes, out.card, out.rigs);
     out.surface_settings = {.device = out.card.device,

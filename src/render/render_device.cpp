@@ -81,6 +81,7 @@ void adapter_describe(RenderDevice& card) {
     gpu::AdapterInfo info;
     gpu::adapter_get_info(card.adapter, info);
     card.description = fmt::format("{} (Vulkan)", info.device.view());
+    card.software = info.adapter_type == gpu::AdapterType::cpu;
     // On cards of this maker reading the times costs more than it tells.
     const bool wanted = info.vendor_id != INTEL || environment("VANTRELL_STAMPS") == "1";
     card.stamps = wanted && environment("VANTRELL_NO_STAMPS") != "1" &&

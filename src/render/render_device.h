@@ -24,6 +24,7 @@ struct RenderDevice {
     gpu::Held<gpu::Queue> queue{};
     gpu::Held<gpu::Surface> surface{};  // of the window, if there is one; gone before its device
     std::string description{};          // "GeForce 9 (Vulkan)"
+    bool software = false;              // a processor draws for want of a card
     bool stamps = false;                // passes can be timed
     gpu::TextureFormat colour_format = gpu::TextureFormat::rgba8unorm;  // of all colour targets
     std::vector<gpu::PresentMode> present_modes{};                      // that the window offers

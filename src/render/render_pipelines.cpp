@@ -1,5 +1,9 @@
 #include "render/render_pipelines.h"
 
+#include <fmt/format.h>
+
+#include <string>
+
 #include "base/embedded.h"
 
 namespace {
@@ -200,16 +204,19 @@ gpu::RenderPipeline pipeline_make(gpu::Device device, gpu::ShaderModule shader,
 
 }  // namespace
 
-RenderPipelines render_pipelines_make(gpu::Device device, gpu::TextureFormat colour,
-                                      uint32_t samples) {
-    const gpu::ShaderSourceWGSL source{.code = embedded_file("shader", "scene.wgsl")};
+RenderPipelines render_pipelines_make(const RenderDevice& card, uint32_t samples) {
+    const gpu::Device device = card.device;
+    const std::string code = fmt::format("const SOFTWARE = {};\n{}", card.software,
+                                         embedded_file("shader", "scene.wgsl"));
+    const gpu::ShaderSourceWGSL source{.code = std::string_view(code)};
     const gpu::Held<gpu::ShaderModule> shader =
         gpu::device_create_shader_module(device, {.next = &source.chain, .label = "scene"});
     RenderPipelines out;
     groups_make(device, out);
     const PipelineLayouts layouts = layouts_make(device, out);
     for (size_t i = 0; i < PIPELINE_COUNT; ++i) {
-        out.all[i] = pipeline_make(device, shader, PIPELINE_TABLE[i], layouts, colour, samples);
+        out.all[i] =
+            pipeline_make(device, shader, PIPELINE_TABLE[i], layouts, card.colour_format, samples);
     }
     return out;
 }

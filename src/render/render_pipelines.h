@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "platform/gpu.h"
+#include "render/render_device.h"
 
 // What a draw does with its vertices, by the entry points of the shader.
 enum class Pipeline : uint8_t {
@@ -39,5 +39,4 @@ struct RenderPipelines {
 
 // `samples` is 4 for a smooth picture, 1 for one of large pixels. A mistake in the shader is told
 // by the device's lost reason.
-RenderPipelines render_pipelines_make(gpu::Device device, gpu::TextureFormat colour,
-                                      uint32_t samples);
+RenderPipelines render_pipelines_make(const RenderDevice& card, uint32_t samples);
