@@ -16,8 +16,9 @@ const C_GLOW = 0x01000000u;
 const C_TEX = 0x02000000u;
 const LUM = vec3f(0.3, 0.59, 0.11);
 
-// The program puts a constant before this text: SOFTWARE is true where a processor draws for want of
-// a card. It works through both sides of every branch, and filtered textures cost it most.
+// The program puts two constants before this text. SMOOTH: the picture has the window's size instead
+// of large pixels. SOFTWARE: a processor draws for want of a card; it works through both sides of
+// every branch, and textures cost it most.
 
 struct Light {
     pos: vec3f,
@@ -344,12 +345,10 @@ fn lamp_shadow(l: Light, p: vec3f, n: vec3f, seed: f32) -> f32 {
     var spoke = vec2f(cos(seed * 2.0 * PI), sin(seed * 2.0 * PI));
     var sum = 0.0;
     if (SOFTWARE) {
-        for (var i = 0; i < 4; i++) {
-            let q = clamp(at + 1.5 * tap(spoke, i, 4.0), low, high);
-            sum += f32(textureLoad(shadow_map, vec2i(q), 0) >= depth);
-            spoke = next_spoke(spoke);
-        }
-        return sum / 4.0;
+        // Two taps; the surface's own pixels make a raster of the edge.
+        let a = textureLoad(shadow_map, vec2i(at + spoke), 0) >= depth;
+        let b = textureLoad(shadow_map, vec2i(at - spoke), 0) >= depth;
+        return 0.5 * (f32(a) + f32(b));
     }
     if (fr.quality.y > 0.0) {
         for (var i = 0; i < 4; i++) {
@@ -428,29 +427,22 @@ fn one_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
 }
 
 // Light that comes from one of the six sides, between the middles of four cells.
-fn probe(at: vec2f, slice: i32) -> vec3f {
+fn probe(at: vec2f, slice: i32, seed: f32) -> vec3f {
     if (!SOFTWARE) {
         let place = vec3f(at / vec2f(fr.grid.xy), (f32(slice) + 0.5) / 6.0);
         return textureSampleLevel(probes, smooth_s, place, 0.0).rgb;
     }
-    let corner = floor(at - 0.5);
-    let f = at - 0.5 - corner;
-    let last = vec2i(fr.grid.xy) - 1;
-    let a = clamp(vec2i(corner), vec2i(0), last);
-    let b = clamp(vec2i(corner) + 1, vec2i(0), last);
-    let low = mix(textureLoad(probes, vec3i(a, slice), 0).rgb,
-                  textureLoad(probes, vec3i(b.x, a.y, slice), 0).rgb, f.x);
-    let high = mix(textureLoad(probes, vec3i(a.x, b.y, slice), 0).rgb,
-                   textureLoad(probes, vec3i(b, slice), 0).rgb, f.x);
-    return mix(low, high, f.y);
+    // One of the four, the nearer the likelier.
+    let cell = vec2i(at - 0.5 + vec2f(seed, fract(seed * 7.0)));
+    return textureLoad(probes, vec3i(clamp(cell, vec2i(0), vec2i(fr.grid.xy) - 1), slice), 0).rgb;
 }
 
 // Light that came round corners. Shadows lean cold against the warm lamps and are never quite black.
-fn ambient(p: vec3f, n: vec3f) -> vec3f {
+fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
     let at = (p.xz + 14.0 * n.xz) / 64.0;  // in cells
     let slice = vec3i(1, 3, 5) - vec3i(n > vec3f(0.0));
-    let b = probe(at, slice.x) * n.x * n.x + probe(at, slice.y) * n.y * n.y +
-        probe(at, slice.z) * n.z * n.z;
+    let b = probe(at, slice.x, seed) * n.x * n.x + probe(at, slice.y, seed) * n.y * n.y +
+        probe(at, slice.z, seed) * n.z * n.z;
     return b * vec3f(0.80, 0.95, 1.25) + vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
 }
 
@@ -471,10 +463,10 @@ fn torch_beam(c: f32) -> f32 {
 // farther off the surface.
 fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
     let view = normalize(fr.eye - s.p);
-    var sum = ambient(s.p, s.n) * s.ao;
+    var sum = ambient(s.p, s.n, s.seed) * s.ao;
     let head = cell_head(s.p.xz + 2.0 * flat_n.xz + lamp_side);
     let first = cells[head];
-    let count = cells[head + 1u];
+    let count = min(cells[head + 1u], select(10u, 4u, SOFTWARE));  // the strongest come first
     let torch = u32(fr.torch.w);
     // The cell's lamps, then everything that moves.
     let all = count + fr.grid.w - fr.grid.z;
@@ -508,7 +500,7 @@ fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
 // the surface's own pixels. `fine`: texture pixels a screen pixel.
 fn stepped(light: vec3f, grid: vec2f, fine: f32) -> vec3f {
     let l = luminance(light);
-    if (fr.pixel.y <= 0.0 || fr.haze.x <= 0.0 || l < 0.0004) {
+    if (SMOOTH || fr.haze.x <= 0.0 || l < 0.0004) {
         return light;
     }
     var raster = 0.5;
@@ -527,13 +519,13 @@ fn airlight(dir: vec3f, dist: f32) -> vec3f {
     var sum = vec3f(0.0);
     let far = min(dist, 1500.0);
     for (var i = 0u; i < u32(fr.atlas.w); i++) {
-        let l = lights[fr.air[i / 4u][i % 4u]];
-        let q = fr.eye - l.pos;
+        let light = fr.air[i / 4u][i % 4u];
+        let q = fr.eye - lights[light].pos;
         let b = dot(dir, q);
         let h = sqrt(max(dot(q, q) - b * b, 4.0));
-        let fade = saturate(1.0 - length(q) / (1.3 * l.radius));
+        let fade = saturate(1.0 - length(q) / (1.3 * lights[light].radius));
         // The angle under which the ray is seen from the lamp.
-        sum += l.col * fade * atan2(far * h, h * h + b * (far + b)) / h;
+        sum += lights[light].col * fade * atan2(far * h, h * h + b * (far + b)) / h;
     }
     return sum * 0.085 * fr.haze.w;
 }
@@ -580,7 +572,7 @@ fn pixel_art_at(t: texture_2d_array<f32>, uv: vec2f, layer: u32, dx: vec2f, dy: 
     }
     let size = vec2f(textureDimensions(t));
     var at = uv;
-    if (fr.pixel.y > 0.0) {
+    if (!SMOOTH) {
         let far = max(dot(dx, dx), dot(dy, dy)) > 1.0;
         at = select(floor(uv) + 0.5, uv, far);
     } else {
@@ -786,8 +778,18 @@ fn corner_shade(p: vec3f, n: vec3f, edges: u32, span: vec2f) -> f32 {
     return ao;
 }
 
+// Only few sectors have pools to drain: the others do without that part.
 @fragment
 fn fs_world(in: WorldOut) -> @location(0) vec4f {
+    return world_colour(in, false);
+}
+
+@fragment
+fn fs_pools(in: WorldOut) -> @location(0) vec4f {
+    return world_colour(in, true);
+}
+
+fn world_colour(in: WorldOut, pools: bool) -> vec4f {
     let face_n = normal_of(in.bits);
     let layer = (in.bits >> 3u) & 255u;
     let edges = in.bits >> 11u;
@@ -864,7 +866,7 @@ fn fs_world(in: WorldOut) -> @location(0) vec4f {
             glow *= lamp_run(px, fine);
         }
     }
-    if ((in.bits & (DRAIN | TRIM)) == DRAIN) {
+    if (pools && (in.bits & (DRAIN | TRIM)) == DRAIN) {
         let level = f32(in.bits >> 24u);
         var wet: Wet;
         if (liquid) {
@@ -1018,7 +1020,7 @@ fn fs_model(in: ModelOut) -> @location(0) vec4f {
     // A thin edge of the room's light parts figures from a dark background.
     let to_eye = normalize(fr.eye - in.p);
     let rim = 1.0 - saturate(dot(n, to_eye));
-    lit += 2.0 * rim * rim * rim * rim * ambient(in.p, n);
+    lit += 2.0 * rim * rim * rim * rim * ambient(in.p, n, s.seed);
     lit = stepped(lit, grid, fine);
 
     let turned = 1.0 - saturate(dot(s.n, normalize(fr.eye - s.p)));
@@ -1107,9 +1109,8 @@ fn depth_at(q: vec2i) -> f32 {
     return textureLoad(drawn_depth, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0);
 }
 
-// Distance of a picture pixel; the weapon in hand counts as near.
-fn away(q: vec2i) -> f32 {
-    let d = depth_at(q);
+// The distance that a depth stands for; the weapon in hand counts as near.
+fn away(d: f32) -> f32 {
     if (d > 0.5) {
         return 0.15 / max((d - 0.5) * 2.0, 1e-5);
     }
@@ -1122,9 +1123,8 @@ struct Near {
     col: vec3f,
 }
 
-fn strongest(q: vec2i) -> Near {
-    var d = depth_at(q);
-    d = select(d, d - 0.5, d > 0.5) * 2.0;
+fn strongest(q: vec2i, depth: f32) -> Near {
+    let d = select(depth, depth - 0.5, depth > 0.5) * 2.0;
     let at = (vec2f(q) + 0.5) / fr.pixel.zw;
     let h = fr.inv_view_proj * vec4f(2.0 * at.x - 1.0, 1.0 - 2.0 * at.y, max(d, 1e-5), 1.0);
     let p = h.xyz / h.w;
@@ -1177,8 +1177,8 @@ fn is_beyond(q: vec2i, near: vec2f) -> bool {
 }
 
 // The outline: pixels beside something much farther away. On the side of the lamp it is lit.
-fn rimmed(c: vec3f, mark: f32, q: vec2i) -> vec3f {
-    let me = away(q);
+fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
+    let me = away(depth);
     let far = vec2f(0.3, 0.075) / (me + 0.10 * me + 3.0);  // as depths of world and weapon
     let l = f32(is_beyond(q - vec2i(1, 0), far));
     let r = f32(is_beyond(q + vec2i(1, 0), far));
@@ -1199,10 +1199,10 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i) -> vec3f {
     var shine = vec3f(0.043);
     var shining = fr.edge.z;
     if (fr.edge.w > 0.0) {
-        let lamp = strongest(q);
+        let lamp = strongest(q, depth);
         lit = dot(vec2f(r - l, u - d), lamp.dir) > 0.35 && luminance(lamp.col) > 0.03;
         shine = lamp.col / (0.35 + brightest(lamp.col)) * 0.34 + 0.02;
-        if (depth_at(q) > 0.5) {
+        if (depth > 0.5) {
             shining *= 0.45;  // the weapon fills a quarter of the view
         }
     }
@@ -1242,10 +1242,10 @@ fn greyed(c: vec3f, mark: f32) -> vec3f {
 }
 
 // The nearest palette colour, or the second one where the raster has its turn.
-fn paletted(c: vec3f, q: vec2i, raster: f32) -> vec3f {
+fn paletted(c: vec3f, depth: f32, raster: f32) -> vec3f {
     let at = vec3u(pow(saturate(c), vec3f(0.7)) * (fr.pal.z - 1.0) + 0.5);
     // Far away and in the dark the raster would be all there is to see.
-    let near = (1.0 - 0.9 * smoothstep(260.0, 900.0, away(q))) *
+    let near = (1.0 - 0.9 * smoothstep(260.0, 900.0, away(depth))) *
         (0.3 + 0.7 * smoothstep(0.06, 0.18, luminance(c)));
     var day = c;
     var dark = c;
@@ -1267,17 +1267,18 @@ fn paletted(c: vec3f, q: vec2i, raster: f32) -> vec3f {
 fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let q = vec2i(in.clip.xy);
     let raw = textureLoad(drawn, q, 0);
+    let depth = depth_at(q);
     let raster = bayer(vec2f(q));
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
-        c = rimmed(c, raw.a, q);
+        c = rimmed(c, raw.a, q, depth);
     }
     c = adjust(c);
     if (fr.grade.w >= 0.0) {
         c = greyed(c, raw.a);
     }
     if (fr.pal.x + fr.night.x * fr.night.z > 0.0) {
-        c = paletted(c, q, raster);
+        c = paletted(c, depth, raster);
     } else if (fr.grade.z > 0.0) {
         c = floor(c * fr.grade.z + 0.6 * raster + 0.2) / fr.grade.z;
     }
@@ -1313,7 +1314,7 @@ fn fs_present(in: ScreenOut) -> @location(0) vec4f {
     let page = hud_over(in.uv);
     let p = vec2i(floor(in.clip.xy / fr.pixel.x));
     var c = textureLoad(picture, clamp(p, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).rgb;
-    if (fr.pixel.y <= 0.0) {
+    if (SMOOTH) {  // it has no grade of its own
         c = adjust(c);
     }
     return vec4f(mix(c, page.rgb, page.a), 1.0);

@@ -270,7 +270,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     std::vector<Vec3> means;
     for (const StationTexture& texture : station) means.push_back(mean_colour(texture));
 
-    LevelGpu out{.identity = level_identity(level)};
+    LevelGpu out{.identity = level_identity(level), .has_pools = !level.pools.empty()};
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
     out.heights = cell_heights(out.mesh, level);
     out.lifts = lift_travels(level);

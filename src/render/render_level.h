@@ -39,6 +39,7 @@ struct LevelGpu {
     CellLights lamps_of_cells{};
     GloomMap gloom{};
     std::vector<Vec4> baked_probes{};  // with all lamps at their usual strength
+    bool has_pools = false;            // that can be drained
 
     gpu::Held<gpu::Buffer> vertices{};  // of the station
     gpu::Held<gpu::Buffer> lights{};

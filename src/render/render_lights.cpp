@@ -17,6 +17,7 @@ namespace {
 constexpr float LAMP_STRENGTH = 4.6f;
 constexpr size_t LIGHT_BUDGET = 160;  // of a frame; only the sector's own lamps may exceed it
 constexpr size_t AIR_LIGHT_LIMIT = 6;
+constexpr size_t SOFTWARE_AIR_LIGHT_LIMIT = 3;
 constexpr float ALL_ROUND = -2;
 
 Vec3 direction_of(float yaw, float pitch) {
@@ -284,7 +285,8 @@ void render_air_lights_choose(Renderer& renderer) {
         seen.emplace_back((light.col.x + light.col.y + light.col.z) / (distance + 60), i);
     }
     std::ranges::stable_sort(seen, std::greater{}, &std::pair<float, uint32_t>::first);
-    const size_t count = std::min(seen.size(), AIR_LIGHT_LIMIT);
+    const size_t limit = renderer.card.software ? SOFTWARE_AIR_LIGHT_LIMIT : AIR_LIGHT_LIMIT;
+    const size_t count = std::min(seen.size(), limit);
     frame.uniform.air = {};
     for (size_t i = 0; i < count; ++i) frame.uniform.air[i] = seen[i].second;
     frame.uniform.atlas.w = float(count);

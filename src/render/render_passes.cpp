@@ -37,7 +37,8 @@ void models_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, bool in_
 void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
     const RenderFrame& frame = renderer.frame;
     const LevelGpu& level = *renderer.level;
-    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world]);
+    gpu::pass_set_pipeline(pass,
+                           renderer.pipelines[level.has_pools ? Pipeline::pools : Pipeline::world]);
     if (!frame.panels.empty()) {
         gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.panel_vertices, 0, gpu::WHOLE_SIZE);
         vertices_draw(pass, 0, std::min(frame.panels.size(), PANEL_VERTEX_LIMIT));

@@ -155,6 +155,7 @@ struct PipelineRow {
 // By `Pipeline`.
 constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_world",        "fs_world",   Vertices::world,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_world",        "fs_pools",   Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_model",        "fs_model",   Vertices::model,  Groups::scene,   nullptr, Depth::write       },
     {"vs_sprite",       "fs_icon",    Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
     {"vs_sprite",       "fs_glow",    Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
@@ -206,8 +207,9 @@ gpu::RenderPipeline pipeline_make(gpu::Device device, gpu::ShaderModule shader,
 
 RenderPipelines render_pipelines_make(const RenderDevice& card, uint32_t samples) {
     const gpu::Device device = card.device;
-    const std::string code = fmt::format("const SOFTWARE = {};\n{}", card.software,
-                                         embedded_file("shader", "scene.wgsl"));
+    const std::string code =
+        fmt::format("const SOFTWARE = {};\nconst SMOOTH = {};\n{}", card.software, samples > 1,
+                    embedded_file("shader", "scene.wgsl"));
     const gpu::ShaderSourceWGSL source{.code = std::string_view(code)};
     const gpu::Held<gpu::ShaderModule> shader =
         gpu::device_create_shader_module(device, {.next = &source.chain, .label = "scene"});

@@ -9,6 +9,7 @@
 // What a draw does with its vertices, by the entry points of the shader.
 enum class Pipeline : uint8_t {
     world,
+    pools,  // the same in sectors whose acid can be drained
     model,
     icon,
     glow,
@@ -23,7 +24,7 @@ enum class Pipeline : uint8_t {
     model_shadow,
     clear,  // resets a tile of the shadow atlas
 };
-constexpr size_t PIPELINE_COUNT = 14;
+constexpr size_t PIPELINE_COUNT = 15;
 
 struct RenderPipelines {
     // Groups of resources as the shader binds them.
