@@ -91,17 +91,8 @@ void tactic_drop(Machine& machine, float cooldown) {
     machine.tactic.cooldown = cooldown;
 }
 
-void ask_for_cover(Machine& machine) {
-    const bool wraith = machine.kind == MachineKind::wraith;
-    machine.tactic.request = wraith ? TacticRequest::peek_cover : TacticRequest::cover;
-}
-
 float distance_to(const Machine& machine, Vec2 point) {
     return length(point - ground(machine));
-}
-
-void face(Machine& machine, const MachineSense& sense) {
-    machine_face_target(machine, sense, 99);
 }
 
 // Whether it still goes there.
@@ -132,7 +123,7 @@ void reload_in_cover(Machine& machine) {
 bool shoot_on_the_way(Machine& machine, const MachineSense& sense) {
     if (!sense.sees || sense.ground_distance <= 90) return false;
     if (!stats_of(machine.kind).keeps_distance) return false;
-    face(machine, sense);
+    machine_face_target(machine, sense, AT_ONCE);
     const auto attack = machine_pick_ready_attack(machine, sense);
     if (machine.attack.ready_in > 0 || machine.tactic.hold_cycles != 0) return false;
     if (!attack_is_shot(attack, machine.form, machine.kind)) return false;
@@ -156,18 +147,18 @@ void in_cover(Game& game, Machine& machine, const MachineSense& sense) {
     using enum MachineKind;
     MachineTactic& tactic = machine.tactic;
     const MachineKind kind = machine.kind;
-    face(machine, sense);
+    machine_face_target(machine, sense, AT_ONCE);
     const float seen_time = tactic.hold_seen_time;
     tactic.hold_seen_time = sense.sees ? seen_time + TICK : 0;
     if ((kind == grey || kind == brute || kind == stalker) && tactic.time > 0.4f)
         return tactic_drop(machine, 4);
-    if (seen_time > 0.35f) return ask_for_cover(machine);  // this place hides it no more
+    if (seen_time > 0.35f) return machine_ask_for_cover(machine);  // this place hides it no more
     if (tactic.time <= tactic.length) return;
     if (tactic.hold_cycles > 3) return tactic_drop(machine, 6 + 4 * random_unit(game.rng));
 
     tactic.hold_cycles += 1;
     if (tactic.hold_cycles == 3) {
-        ask_for_cover(machine);
+        machine_ask_for_cover(machine);
         tactic_set(tactic, TacticMode::in_cover, 0.8f);
     } else {
         tactic.peek_shots = uint8_t(2 + int(2.5f * random_unit(game.rng)));
@@ -184,7 +175,7 @@ void peek(Game& game, Machine& machine, const MachineSense& sense) {
             return machine_choose_attack(machine, *attack);
     if (!sense.sees && distance_to(machine, tactic.peek_spot) > 8)
         machine_move_to(game, machine, tactic.peek_spot, 1.1f);
-    face(machine, sense);
+    machine_face_target(machine, sense, AT_ONCE);
 }
 
 void to_point(Game& game, Machine& machine, const MachineSense& sense) {
@@ -337,6 +328,11 @@ void machine_think(Game& game, Machine& machine, const MachineSense& sense) {
         tactic_drop(machine, 2);
     }
     fight_think(game, machine, sense);
+}
+
+void machine_ask_for_cover(Machine& machine) {
+    const bool wraith = machine.kind == MachineKind::wraith;
+    machine.tactic.request = wraith ? TacticRequest::peek_cover : TacticRequest::cover;
 }
 
 bool machine_try_leap_or_charge(Game& game, Machine& machine, const MachineSense& sense) {

@@ -10,6 +10,9 @@
 // While it is ready: moves it, chooses attacks, leaps, hides.
 void machine_think(Game& game, Machine& machine, const MachineSense& sense);
 
+// Wraiths want to see from where they hide.
+void machine_ask_for_cover(Machine& machine);
+
 // These tell whether the tick is used up.
 bool machine_kind_maneuver(Game& game, Machine& machine, const MachineSense& sense);
 bool machine_try_leap_or_charge(Game& game, Machine& machine, const MachineSense& sense);

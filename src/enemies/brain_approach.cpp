@@ -17,10 +17,6 @@ float base_step(const Machine& machine) {
     return stats_of(machine.kind).speed * TICK;
 }
 
-void face(Machine& machine, const MachineSense& sense) {
-    machine_face_target(machine, sense, 99);
-}
-
 // Unarmed or desperate machines come close.
 bool keeps_distance(const Machine& machine) {
     using enum MachineKind;
@@ -62,7 +58,7 @@ void strafe(Game& game, Machine& machine, const MachineSense& sense) {
 void hold_distance(Game& game, Machine& machine, const MachineSense& sense) {
     const float nearest = machine_scale(machine) * stats_of(machine.kind).min_distance *
                           (machine.sight.target_rushing ? 1.4f : 1);
-    face(machine, sense);
+    machine_face_target(machine, sense, AT_ONCE);
     if (sense.ground_distance < nearest)
         machine_move_scaled(game, machine, sense.offset * (-1 / sense.ground_distance),
                             base_step(machine));
@@ -106,7 +102,7 @@ void walk_closer(Game& game, Machine& machine, const MachineSense& sense, Vec2 l
     const bool on_level = sense.sees && sense.same_level;
     const Vec2 goal = approach_goal(game, machine, sense, last_seen);
     const auto way = machine_path_dir(game, machine, goal, on_level);
-    if (!way) return face(machine, sense);
+    if (!way) return machine_face_target(machine, sense, AT_ONCE);
 
     const float sway = on_level && sense.ground_distance > 90 ? weave(machine) : 0;
     Vec2 course = machine.walk.crowd_push * 0.8f + *way + Vec2{-way->z, way->x} * sway;
@@ -114,9 +110,9 @@ void walk_closer(Game& game, Machine& machine, const MachineSense& sense, Vec2 l
 
     const bool gunner = stats_of(machine.kind).keeps_distance;
     if (sense.sees && gunner)
-        face(machine, sense);
+        machine_face_target(machine, sense, AT_ONCE);
     else
-        machine_turn_to(machine, heading_of(course), 99);
+        machine_turn_to(machine, heading_of(course), AT_ONCE);
     const float hurry = gunner && machine_is_disarmed(machine) ? 1.7f : 1;
     machine_move_or_sidestep(game, machine, course, base_step(machine) * hurry);
 }
@@ -125,10 +121,10 @@ void walk_closer(Game& game, Machine& machine, const MachineSense& sense, Vec2 l
 
 void machine_approach(Game& game, Machine& machine, const MachineSense& sense, Vec2 last_seen) {
     if (is_stationary_kind(machine.kind) || machine.kind == MachineKind::driller) {
-        face(machine, sense);
-        return machine_pitch_toward(machine, sense, 99);
+        machine_face_target(machine, sense, AT_ONCE);
+        return machine_pitch_toward(machine, sense, AT_ONCE);
     }
-    if (turns_on_the_spot(machine, sense)) return face(machine, sense);
+    if (turns_on_the_spot(machine, sense)) return machine_face_target(machine, sense, AT_ONCE);
 
     const bool on_level = sense.sees && sense.same_level;
     if (keeps_distance(machine)) {
@@ -137,7 +133,7 @@ void machine_approach(Game& game, Machine& machine, const MachineSense& sense, V
             return hold_distance(game, machine, sense);
         if (!on_level && machine.sight.unseen_time >= 6) return;
     } else if (on_level && sense.ground_distance < blow_range(machine)) {
-        return face(machine, sense);
+        return machine_face_target(machine, sense, AT_ONCE);
     }
     walk_closer(game, machine, sense, last_seen);
 }

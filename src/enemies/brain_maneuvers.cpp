@@ -11,17 +11,13 @@
 
 namespace {
 
-void face(Machine& machine, const MachineSense& sense) {
-    machine_face_target(machine, sense, 99);
-}
-
 // Darts in and out again.
 void grey_lunge(Game& game, Machine& machine, const MachineSense& sense, Vec2 way) {
     float& left = machine.attack.lunge_time;
     left -= TICK;
     const bool closes_in = sense.ground_distance > 110 && left > 0.4f;
     if (!closes_in) left = std::min(left, 0.4f);
-    face(machine, sense);
+    machine_face_target(machine, sense, AT_ONCE);
     machine_move_scaled(game, machine, closes_in ? way : -way, machine_speed(machine) * TICK);
 }
 
@@ -29,7 +25,7 @@ void grey_lunge(Game& game, Machine& machine, const MachineSense& sense, Vec2 wa
 void grey_evade(Game& game, Machine& machine, const MachineSense& sense, Vec2 way) {
     const float sway = sine(float(machine.id) + 3.1f * machine.walk.life_clock);
     const Vec2 back = Vec2{way.z, -way.x} * sway - way * 0.7f;
-    face(machine, sense);
+    machine_face_target(machine, sense, AT_ONCE);
     machine_move_or_sidestep(game, machine, back * (1 / std::max(length(back), 0.01f)),
                              machine_speed(machine) * TICK);
 }
@@ -63,9 +59,7 @@ void gunner_maneuver(Machine& machine, const MachineSense& sense) {
     if (machine.tactic.far_request_done) return;
     machine.tactic.far_request_done = true;
     const bool stays = machine.kind == MachineKind::warrior && machine.id % 2 == 1;
-    if (sense.ground_distance <= 230 || stays) return;
-    const bool wraith = machine.kind == MachineKind::wraith;
-    machine.tactic.request = wraith ? TacticRequest::peek_cover : TacticRequest::cover;
+    if (sense.ground_distance > 230 && !stays) machine_ask_for_cover(machine);
 }
 
 bool brute_maneuver(Game& game, Machine& machine, const MachineSense& sense) {
@@ -95,7 +89,7 @@ bool stalker_maneuver(Game& game, Machine& machine, const MachineSense& sense) {
     if (machine.in_view && distance > 130) {
         if (stalker_lurks(machine)) {
             machine.crouched = true;
-            face(machine, sense);
+            machine_face_target(machine, sense, AT_ONCE);
             return true;
         }
         if (!tactic.rush_role && may_ask) tactic.request = TacticRequest::peek_cover;

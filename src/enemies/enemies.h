@@ -116,6 +116,9 @@ float machine_progress(const Machine& machine);
 // Turns body, legs and head as the state has asked, or toward what there is to look at.
 void machine_turn_step(Machine& machine, Vec3 target, bool sees);
 
+// The turn rate of who turns as fast as it can.
+constexpr float AT_ONCE = 99;
+
 // Asks for that heading in this tick.
 void machine_turn_to(Machine& machine, float yaw, float rate);
 

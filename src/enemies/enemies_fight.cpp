@@ -138,8 +138,7 @@ int shots_before_move(MachineKind kind) {
 void shot_count(Machine& machine) {
     MachineFight& fight = machine.attack;
     MachineTactic& tactic = machine.tactic;
-    const bool wraith = machine.kind == MachineKind::wraith;
-    if (wraith) {
+    if (machine.kind == MachineKind::wraith) {
         fight.dodge_request = fight.dash_after_attack = true;
         fight.dodge_cooldown = 0;
     }
@@ -149,7 +148,7 @@ void shot_count(Machine& machine) {
     if (tactic.mode != TacticMode::none || tactic.cooldown > 0 || limit == 0) return;
     if (fight.shots_fired < limit) return;
     fight.shots_fired = 0;
-    tactic.request = wraith ? TacticRequest::peek_cover : TacticRequest::cover;
+    machine_ask_for_cover(machine);
 }
 
 // Whether the magazine is empty now.
@@ -318,8 +317,8 @@ void lash_attack_step(Game& game, Machine& machine, const MachineSense& sense,
     const auto& times = machine_current_attack(machine).event_times;
     event.kind = StepEventKind::none;
     if (machine.events_fired == 0) {
-        machine_face_target(machine, sense, 99);
-        machine_pitch_toward(machine, sense, 99);
+        machine_face_target(machine, sense, AT_ONCE);
+        machine_pitch_toward(machine, sense, AT_ONCE);
         if (times.empty() || machine_progress(machine) < times[0]) return;
         machine.events_fired = 1;
         event = {.kind = StepEventKind::attack};
@@ -342,7 +341,7 @@ void lash_attack_step(Game& game, Machine& machine, const MachineSense& sense,
 
 void lasher_hold_step(Machine& machine, bool ended) {
     const Vec2 line = ground(machine.attack.aim_point) - Vec2{machine.x, machine.z};
-    if (length(line) > 1) machine_turn_to(machine, heading_of(line), 99);
+    if (length(line) > 1) machine_turn_to(machine, heading_of(line), AT_ONCE);
     if (ended) lash_reel_in(machine);
 }
 

@@ -34,7 +34,6 @@ namespace {
 
 using enum MachineState;
 
-constexpr float AT_ONCE = 99;     // turn rate of who turns as fast as it can
 constexpr float PATIENCE = 1.1f;  // seconds that an aim may take too long
 
 struct Progress {
