@@ -127,6 +127,7 @@ struct Cell {
 
     bool operator==(const Cell&) const = default;
 };
+constexpr Cell operator+(Cell a, Cell b) { return {a.x + b.x, a.z + b.z}; }
 
 // Both ends included.
 struct CellRect {

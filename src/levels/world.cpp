@@ -202,6 +202,12 @@ bool world_cell_is_free(const Level& level, Cell cell) {
     return !door || door->openness > DOOR_OPEN;
 }
 
+bool world_cell_is_under_sky(const Level& level, Cell cell) {
+    constexpr float OPEN_SKY = 520;  // a lower ceiling is a roof
+    return level.outdoor && world_cell_is_open(level, cell) &&
+           level.ceil[world_index(level, cell)] >= OPEN_SKY;
+}
+
 const MovingFloor* world_lift_at(const Level& level, Cell cell) {
     if (const CellLinks* links = links_of(level, cell))
         return links->lift ? &level.lifts[links->lift - 1] : nullptr;
@@ -486,9 +492,6 @@ StormExposure storm_exposure_at(const Storm& storm, float x, float z) {
 }
 
 StormExposure world_storm_exposure_at(const Level& level, float x, float z) {
-    constexpr float OPEN_SKY = 520;  // a lower ceiling is a roof
-    const Cell cell = world_cell_at(x, z);
-    if (!level.storm || !level.outdoor || !world_cell_is_open(level, cell)) return {};
-    if (level.ceil[world_index(level, cell)] < OPEN_SKY) return {};
+    if (!level.storm || !world_cell_is_under_sky(level, world_cell_at(x, z))) return {};
     return storm_exposure_at(*level.storm, x, z);
 }

@@ -37,6 +37,9 @@ bool world_cell_is_open(const Level& level, Cell cell);
 // The same, but shut doors count as walls.
 bool world_cell_is_free(const Level& level, Cell cell);
 
+// No roof over it: an outdoor level has the sky there.
+bool world_cell_is_under_sky(const Level& level, Cell cell);
+
 const MovingFloor* world_lift_at(const Level& level, Cell cell);
 const Door* world_door_at(const Level& level, Cell cell);
 

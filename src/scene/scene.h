@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -8,6 +9,7 @@
 #include "base/matrix.h"
 #include "base/vectors.h"
 #include "levels/levels.h"
+#include "scene/scene_edges.h"
 
 // The sector as the graphics card draws it: one list of triangles, cell by cell.
 
@@ -27,6 +29,11 @@ static_assert(sizeof(WorldVertex) == 32);
 constexpr uint32_t TRIM_BIT = 1 << 15;
 constexpr uint32_t SMOOTH_ROCK_BIT = 1 << 16;
 constexpr uint32_t DRAIN_BIT = 1 << 20;
+
+// Two triangles. Corners go round the face, all with the same span and bits.
+void world_quad_push(std::vector<WorldVertex>& out, const std::array<Vec3, 4>& corners,
+                     const std::array<Vec2, 4>& uvs, const std::array<float, 2>& span,
+                     uint32_t bits);
 
 // Where the vertices of a cell lie: its own faces, then two groups of trims, up to the next cell's
 // first. A last entry closes the list.
@@ -75,9 +82,6 @@ struct WallLayers {
 };
 constexpr WallLayers LEVEL_LAYER_BASES{};
 
-// What the mesher remembers of the trims along a level's edges.
-struct TrimEdges {};
-
 struct WorldMesh {
     std::vector<WorldVertex> vertices{};
     std::vector<CellMeshRange> cells{};  // row by row, and the closing entry
@@ -91,6 +95,12 @@ WorldMesh scene_build_world_mesh(const Level& level, const WallLayers& layers);
 // Adds one cell's own faces, as its lift stands now.
 void scene_mesh_cell(const Level& level, const WallLayers& layers, const TrimEdges& trims, int x,
                      int z, std::vector<WorldVertex>& out);
+
+// Where a point of a wall lies when the wall is broken rock; elsewhere the point itself.
+Vec3 world_rough_point(const Level& level, Vec3 point);
+
+// How far such a wall, which ends at `top`, is displaced at any height.
+Vec3 world_rough_offset_at(const Level& level, float x, float z, float y, float top);
 
 // Which lamps matter for each cell.
 struct CellLights {

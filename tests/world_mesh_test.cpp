@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include "mesh_edges.h"
+#include "scene/scene_walls.h"
+#include "small_level.h"
+
+namespace {
+
+WorldMesh mesh_of(const Level& level) {
+    return scene_build_world_mesh(level, LEVEL_LAYER_BASES);
+}
+
+// Steps, a low passage, a block in the middle, and a lift beside them.
+Level room_with_a_lift() {
+    Level level = level_from_map("########/#..11..#/#..#...#/#.3.22.#/########");
+    level.ceil[1 * 8 + 2] = 90;
+    level.lifts.push_back({.cx = 5, .cz = 2, .from = -60, .to = 170});
+    level_link_cells(level);
+    return level;
+}
+
+}  // namespace
+
+TEST(WorldMesh, IsClosedWhereverTheLiftStands) {
+    Level level = room_with_a_lift();
+    for (const uint8_t style : {0, 7}) {
+        std::ranges::fill(level.style, style);
+        for (const float t : {0.0f, 0.3f, 0.77f}) {
+            level.lifts[0].t = t;
+            const auto open = mesh_open_edges(mesh_of(level).vertices);
+            EXPECT_TRUE(open.empty()) << int(style) << " " << t << " " << open.size();
+        }
+    }
+}
+
+// The picture stands still while a cell beside a lift is too large for its place.
+TEST(WorldMesh, ACellBesideALiftAlwaysFitsItsPlace) {
+    Level level = room_with_a_lift();
+    const WorldMesh mesh = mesh_of(level);
+    for (int stop = 0; stop <= 100; ++stop) {
+        level.lifts[0].t = float(stop) / 100;
+        for (size_t cell = 0; cell + 1 < mesh.cells.size(); ++cell) {
+            std::vector<WorldVertex> vertices;
+            scene_mesh_cell(level, LEVEL_LAYER_BASES, mesh.trims, int(cell % level.width),
+                            int(cell / level.width), vertices);
+            ASSERT_LE(vertices.size(), mesh.cells[cell].lips - mesh.cells[cell].first) << cell;
+        }
+    }
+}
+
+TEST(WorldMesh, WallsShowHeadMiddlesAndFootOfTheirTexture) {
+    const auto bands = [](float top) {
+        std::vector<std::array<float, 3>> out;
+        for (const WallBand& band : scene_split_wall_span(0, top))
+            out.push_back({band.top, band.bottom, band.v});
+        return out;
+    };
+    using Bands = std::vector<std::array<float, 3>>;
+    EXPECT_EQ(bands(128), (Bands{
+                              {128, 0, 0}
+    }));
+    EXPECT_EQ(bands(129), (Bands{
+                              {129, 97, 0 },
+                              {97,  41, 32},
+                              {41,  40, 32},
+                              {40,  0,  88}
+    }));
+}
+
+TEST(WorldMesh, RockIsBrokenAwayFromFloorAndCeiling) {
+    Level level = level_from_map("####/#..#/#..#/####");
+    std::ranges::fill(level.style, 7);
+    const Vec3 wall{128, 80, 64};
+    EXPECT_NE(world_rough_point(level, wall), wall);
+    EXPECT_LT(length(world_rough_point(level, wall) - wall), 12);
+    EXPECT_EQ(world_rough_point(level, {128, 160, 64}), (Vec3{128, 160, 64}));
+    level.style[1 * 4 + 1] = 0;  // plain ground beside it holds it straight
+    EXPECT_EQ(world_rough_point(level, wall), wall);
+}
+
+TEST(WorldMesh, UnderTheSkyRoofsAndBlocksAreSeenFromAbove) {
+    Level level = level_from_map(".../.#./...");
+    level.outdoor = true;
+    std::ranges::fill(level.ceil, 520);
+    level.ceil[4] = 100;
+    std::vector<WorldVertex> block, ground;
+    scene_mesh_cell(level, LEVEL_LAYER_BASES, {}, 1, 1, block);
+    scene_mesh_cell(level, LEVEL_LAYER_BASES, {}, 1, 0, ground);
+    ASSERT_EQ(block.size(), 4 * 6u);
+    for (const WorldVertex& vertex : block) EXPECT_EQ(vertex.p.y, 100);
+    // The floor, the block's side, and the three bands of the grid's end.
+    EXPECT_EQ(scene_mesh_range_heights(ground, std::vector<CellMeshRange>{{0}, {12}})[0].high, 100);
+}
