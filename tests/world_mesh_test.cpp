@@ -6,8 +6,13 @@
 
 namespace {
 
-WorldMesh mesh_of(const Level& level) {
-    return scene_build_world_mesh(level, LEVEL_LAYER_BASES);
+// The plain faces of all cells, which leave no room for trims.
+std::vector<WorldVertex> faces_of(const Level& level) {
+    std::vector<WorldVertex> vertices;
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x)
+            scene_mesh_cell(level, LEVEL_LAYER_BASES, {}, x, z, vertices);
+    return vertices;
 }
 
 // Steps, a low passage, a block in the middle, and a lift beside them.
@@ -27,7 +32,7 @@ TEST(WorldMesh, IsClosedWhereverTheLiftStands) {
         std::ranges::fill(level.style, style);
         for (const float t : {0.0f, 0.3f, 0.77f}) {
             level.lifts[0].t = t;
-            const auto open = mesh_open_edges(mesh_of(level).vertices);
+            const auto open = mesh_open_edges(faces_of(level));
             EXPECT_TRUE(open.empty()) << int(style) << " " << t << " " << open.size();
         }
     }
@@ -36,7 +41,7 @@ TEST(WorldMesh, IsClosedWhereverTheLiftStands) {
 // The picture stands still while a cell beside a lift is too large for its place.
 TEST(WorldMesh, ACellBesideALiftAlwaysFitsItsPlace) {
     Level level = room_with_a_lift();
-    const WorldMesh mesh = mesh_of(level);
+    const WorldMesh mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
     for (int stop = 0; stop <= 100; ++stop) {
         level.lifts[0].t = float(stop) / 100;
         for (size_t cell = 0; cell + 1 < mesh.cells.size(); ++cell) {

@@ -58,7 +58,7 @@ float dark_share_of(const Renderer& renderer) {
     const LookPanel& panel = renderer.look_panel;
     if (panel_shows_set(panel)) return panel.edited;
     const LookValues& light = panel.look.light;
-    return is_on(light, LOOK_GLOOM) ? renderer.darkness * light[LOOK_GLOOM_POWER] / 100 : 0;
+    return is_on(light, LOOK_GLOOM) ? renderer.darkness.share * light[LOOK_GLOOM_POWER] / 100 : 0;
 }
 
 // Set 0 is the light one.

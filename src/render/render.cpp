@@ -116,6 +116,7 @@ void renderer_draw_frame(Renderer& renderer, Game& game) {
     frame_settings_hand_on(settings, renderer.handed_on);
     rows_follow(renderer, settings);
     render_level_update(renderer, game);
+    render_gloom_update(renderer, game);
     render_frame_prepare(renderer, game, frame_look_choose(renderer, game.level));
     render_overlay_draw(renderer, game);
     render_passes_draw(renderer);

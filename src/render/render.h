@@ -13,6 +13,7 @@
 #include "render/frame_look.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
+#include "render/render_gloom.h"
 #include "render/render_level.h"
 #include "render/render_meshes.h"
 #include "render/render_pipelines.h"
@@ -74,7 +75,7 @@ struct Renderer {
     bool stamps_wanted = false;
 
     std::array<std::optional<PaletteState>, 2> palettes{};  // of the light and the dark set
-    float darkness = 0;  // where the marine stands: 0 lit, 1 dark
+    Darkness darkness{};
 
     RenderFrame frame{};
     SunCaster sun{};

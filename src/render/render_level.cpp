@@ -7,6 +7,7 @@
 #include "base/trig.h"
 #include "game/game.h"
 #include "render/render.h"
+#include "render_scene/game_gpu.h"
 #include "scene/scene_lights.h"
 #include "textures/station_tex.h"
 
@@ -263,6 +264,13 @@ void atlas_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
     atlas_clear(card, out.shadow_atlas.view);
 }
 
+std::vector<float> baked_lamp_levels(const Game& game) {
+    std::vector<float> levels;
+    for (size_t lamp = 0; lamp < game.level.lamps.size(); ++lamp)
+        levels.push_back(light_baked_level(game, lamp));
+    return levels;
+}
+
 LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     const RenderDevice& card = renderer.card;
     const Level& level = game.level;
@@ -277,7 +285,8 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     out.lamps_of_cells = scene_build_cell_lights(level);
     out.baked_probes =
         scene_bake_probes(level, out.lamps_of_cells, sky_light(level), means, LEVEL_LAYER_BASES);
-    out.gloom = gloom_build_map(game, out.baked_probes, out.lamps_of_cells.visibility);
+    out.gloom = gloom_build_map(level, baked_lamp_levels(game), out.baked_probes,
+                                out.lamps_of_cells.visibility);
     out.vertices = gpu_buffer_of<WorldVertex>(card, BufferUsage::vertex, out.mesh.vertices);
     casters_make(out, card, level);
     lights_make(out, card, level);

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "scene/scene_lights.h"
 
 namespace {
 
@@ -88,6 +89,14 @@ float door_light(const Door& door, float lamp) {
     return std::min(0.5f + 1.6f * (d - 0.62f), 1.0f);
 }
 
+// What a warden's door leaves of the lamps behind it.
+float lamp_door_light(const Level& level, size_t index) {
+    const Lamp& lamp = level.lamps[index];
+    const bool waits =
+        lamp.dark && lamp.warden_door < level.doors.size() && lamp.mode != LampMode::beacon;
+    return waits ? door_light(level.doors[lamp.warden_door], float(index)) : 1;
+}
+
 bool cut_reaches(const PowerCut& cut, const Lamp& lamp) {
     if (cut.in_zone != 1) return ground_distance(lamp, cut.x, cut.z) < POWER_REACH;
     const int x = truncate_to<int>(lamp.x / 64), z = truncate_to<int>(lamp.z / 64);
@@ -140,9 +149,7 @@ float light_power_factor(const Game& game, size_t index) {
         if (ground_distance(lamp, vault.x, vault.z) < POWER_REACH) power *= vault_dimming(vault);
     }
     if (lamp.mode == LampMode::beacon) return power;
-    if (lamp.dark && lamp.warden_door < level.doors.size()) {
-        power *= door_light(level.doors[lamp.warden_door], float(index));
-    }
+    power *= lamp_door_light(level, index);
     for (const PowerCut& cut : game.power_cuts) {
         if (cut_reaches(cut, lamp)) power *= cut_light(cut, float(index));
     }
@@ -167,4 +174,16 @@ float light_is_switched_on(const Game& game, size_t index) {
             return relay_stands(game.level, number) != lamp.wire_direct;
     }
     return 1;
+}
+
+float light_level(const Game& game, size_t lamp) {
+    return luminance_of(lamp_colour(game.level.lamps[lamp])) * light_flicker_gain(game, lamp).mean *
+           light_power_factor(game, lamp) * light_is_switched_on(game, lamp);
+}
+
+float light_baked_level(const Game& game, size_t lamp) {
+    const float level =
+        luminance_of(lamp_colour(game.level.lamps[lamp])) * light_flicker_gain(game, lamp).mean;
+    const float door = lamp_door_light(game.level, lamp);
+    return std::max(door > 0 ? level * light_power_factor(game, lamp) / door : level, 0.0001f);
 }

@@ -19,3 +19,9 @@ float light_power_factor(const Game& game, size_t lamp);
 
 // 0 to 1, for lamps wired to a gate, to fuses, to a drain or to a relay.
 float light_is_switched_on(const Game& game, size_t lamp);
+
+// The light that a lamp gives, without its flicker.
+float light_level(const Game& game, size_t lamp);
+
+// The same for a lamp whose door stands open: what bounced light is baked for. Never 0.
+float light_baked_level(const Game& game, size_t lamp);

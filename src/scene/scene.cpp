@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "levels/world.h"
+#include "scene/trims.h"
 
 namespace {
 
@@ -38,27 +39,63 @@ std::vector<size_t> lift_rooms(const Level& level, const WallLayers& layers,
     return rooms;
 }
 
+// The trims that look into a cell: lips, edges of roofs and posts; feet and rims.
+struct CellTrims {
+    std::vector<WorldVertex> upper{};
+    std::vector<WorldVertex> lower{};
+};
+
+std::vector<CellTrims> cells_trims(const Level& level, const WallLayers& layers,
+                                   const TrimEdges& edges) {
+    std::vector<CellTrims> cells(level.width * level.height);
+    const auto trims_of = [&](Cell cell, Cell own) -> CellTrims& {
+        return cells[world_index(level, world_has_cell(level, cell) ? cell : own)];
+    };
+    for (int z = 0; z < int(level.height); ++z) {
+        for (int x = 0; x < int(level.width); ++x) {
+            for (size_t side = 0; side < 4; ++side) {
+                const TrimPlace place{
+                    level, layers, edges, {x, z},
+                       side
+                };
+                const Cell beside = place.cell + side_step(side);
+                CellTrims& out = trims_of(beside, place.cell);
+                trim_place_family(place, TrimFamily::lips, out.upper);
+                trim_place_family(place, TrimFamily::roofs, out.upper);
+                trim_place_family(place, TrimFamily::feet, out.lower);
+                trim_place_family(place, TrimFamily::rims, out.lower);
+                trim_place_posts(place, trims_of(beside + side_step(side + 3), place.cell).upper);
+            }
+        }
+    }
+    return cells;
+}
+
+uint32_t vertices_append(std::vector<WorldVertex>& out, const std::vector<WorldVertex>& more) {
+    out.insert(out.end(), more.begin(), more.end());
+    return uint32_t(out.size());
+}
+
 }  // namespace
 
 WorldMesh scene_build_world_mesh(const Level& level, const WallLayers& layers) {
-    WorldMesh mesh;
+    WorldMesh mesh{.trims = scene_find_edges(level, layers)};
     const std::vector<size_t> rooms = lift_rooms(level, layers, mesh.trims);
+    const std::vector<CellTrims> trims = cells_trims(level, layers, mesh.trims);
+    std::vector<WorldVertex>& vertices = mesh.vertices;
     for (size_t cell = 0; cell < rooms.size(); ++cell) {
-        const size_t first = mesh.vertices.size();
+        const size_t first = vertices.size();
         scene_mesh_cell(level, layers, mesh.trims, int(cell % level.width), int(cell / level.width),
-                        mesh.vertices);
-        const size_t length = std::max(mesh.vertices.size() - first, rooms[cell]);
+                        vertices);
+        const size_t length = std::max(vertices.size() - first, rooms[cell]);
         // Triangles without area fill the room.
-        if (length > 0) mesh.vertices.resize(first + length, mesh.vertices.back());
-        const auto lips = uint32_t(mesh.vertices.size());
-        mesh.cells.push_back({uint32_t(first), lips, lips});
+        if (length > 0) vertices.resize(first + length, vertices.back());
+        const auto lips = uint32_t(vertices.size());
+        const uint32_t rest = vertices_append(vertices, trims[cell].upper);
+        vertices_append(vertices, trims[cell].lower);
+        mesh.cells.push_back({uint32_t(first), lips, rest});
     }
-    const auto end = uint32_t(mesh.vertices.size());
+    const auto end = uint32_t(vertices.size());
     mesh.cells.push_back({end, end, end});
     return mesh;
-}
-
-std::vector<Vec4> scene_bake_probes(const Level& level, const CellLights&, Vec3,
-                                    std::span<const Vec3>, const WallLayers&) {
-    return std::vector(level.width * level.height * 6, Vec4{0.12f, 0.12f, 0.12f, 1});
 }

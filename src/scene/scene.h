@@ -70,18 +70,6 @@ std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_w
                                             std::span<const CellMeshRange> cells,
                                             std::span<const CellHeights> heights);
 
-// The textures of the station lie in one array: where each kind begins.
-struct WallLayers {
-    int special = 0;
-    int wall = 3;
-    int floor = 12;
-    int ceiling = 21;
-    int door1 = 30;
-    int door2 = 31;
-    int panel = 34;
-};
-constexpr WallLayers LEVEL_LAYER_BASES{};
-
 struct WorldMesh {
     std::vector<WorldVertex> vertices{};
     std::vector<CellMeshRange> cells{};  // row by row, and the closing entry

@@ -8,7 +8,6 @@
 namespace {
 
 constexpr uint8_t FIRST_LIQUID = 9;  // style
-constexpr uint8_t ABYSS = 11;
 constexpr float LIQUID_DEPTH = 104;
 
 enum Normal : uint32_t { PLUS_X, MINUS_X, UP, DOWN, PLUS_Z, MINUS_Z };
@@ -59,8 +58,8 @@ CellPlace cell_place(const Level& level, Cell cell) {
     const size_t index = world_index(level, cell);
     place.style = level.style[index];
     place.liquid = level.liquid[index] && place.style >= FIRST_LIQUID;
-    place.abyss = place.liquid && place.style == ABYSS;
-    if (place.abyss) place.floor += level.sky == 1 ? 1080 : 1328;
+    place.abyss = place.liquid && place.style == PIT_STYLE;
+    if (place.abyss) place.floor = level_drawn_floor(level, cell);
     if (!place.open) return place;
     place.pool = pool_at(level, level.pool_of, cell);
     place.in_pool = place.pool;
@@ -279,72 +278,64 @@ uint32_t wall_near_bits(const Level& level, Cell cell, bool along_z) {
 // From one roof or block up to a higher one.
 void roof_step_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const float top = world_cell_ceiling_top(mesh.level, place.cell);
-    scene_wall_strips(mesh.level, mesh.layers, wall.side,
-                      {
-                          .bottom = top,
-                          .top = world_cell_ceiling_top(mesh.level, wall.beside),
-                          .layer = wall.layer,
-                          .span = {top - 99, 9999},
-                          .ends = wall.under_roofs
-    },
-                      mesh.out);
+    const Wall step{
+        .bottom = top,
+        .top = world_cell_ceiling_top(mesh.level, wall.beside),
+        .layer = wall.layer,
+        .span = {top - 99, 9999},
+        .ends = wall.under_roofs
+    };
+    scene_wall_strips(mesh.level, mesh.layers, wall.side, step, mesh.out);
 }
 
 // The outside of what stands under the sky: all of a block, of a roofed cell what is over its
 // ceiling.
 void outer_wall_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const float ceiling = world_ceiling_at(mesh.level, wall.beside);
-    scene_wall_strips(mesh.level, mesh.layers, wall.side,
-                      {
-                          .bottom = wall.open ? std::max(ceiling, place.floor) : place.floor,
-                          .top = world_cell_ceiling_top(mesh.level, wall.beside),
-                          .layer = wall.layer,
-                          .span = {place.floor, 9999},
-                          .ends = wall.under_roofs
-    },
-                      mesh.out);
+    const Wall outer{
+        .bottom = wall.open ? std::max(ceiling, place.floor) : place.floor,
+        .top = world_cell_ceiling_top(mesh.level, wall.beside),
+        .layer = wall.layer,
+        .span = {place.floor, 9999},
+        .ends = wall.under_roofs
+    };
+    scene_wall_strips(mesh.level, mesh.layers, wall.side, outer, mesh.out);
 }
 
 void inner_wall_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
-    scene_wall_strips(mesh.level, mesh.layers, wall.side,
-                      {
-                          .bottom = place.floor,
-                          .top = place.ceiling,
-                          .layer = wall.layer,
-                          .span = {place.floor, place.ceiling},
-                          .ends = wall.under_roofs
-    },
-                      mesh.out);
+    const Wall inner{
+        .bottom = place.floor,
+        .top = place.ceiling,
+        .layer = wall.layer,
+        .span = {place.floor, place.ceiling},
+        .ends = wall.under_roofs
+    };
+    scene_wall_strips(mesh.level, mesh.layers, wall.side, inner, mesh.out);
 }
 
 // Up to a higher floor.
 void riser_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const uint8_t style = mesh.level.style[world_index(mesh.level, wall.beside)];
-    const bool own = style == 2 || style == 7 || style == 8;
-    scene_wall_face_quads(
-        mesh.layers, wall.side,
-        {
-            .bottom = place.floor,
-            .top = std::min(world_floor_at(mesh.level, wall.beside), place.ceiling),
-            .layer = own ? mesh.layers.wall + style : mesh.layers.special + 2,
-            .span = {place.floor, place.ceiling},
-            .ends = wall.under_lips
-    },
-        mesh.out);
+    const Wall riser{
+        .bottom = place.floor,
+        .top = std::min(world_floor_at(mesh.level, wall.beside), place.ceiling),
+        .layer = riser_layer(mesh.layers, style),
+        .span = {place.floor, place.ceiling},
+        .ends = wall.under_lips
+    };
+    scene_wall_face_quads(mesh.layers, wall.side, riser, mesh.out);
 }
 
 // Up from a lower ceiling.
 void lintel_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const bool own = place.wall_style >= 7;
-    scene_wall_face_quads(
-        mesh.layers, wall.side,
-        {
-            .bottom = std::max(world_ceiling_at(mesh.level, wall.beside), place.floor),
-            .top = place.ceiling,
-            .layer = own ? mesh.layers.wall + place.wall_style : mesh.layers.special + 2,
-            .span = {place.floor, place.ceiling}
-    },
-        mesh.out);
+    const Wall lintel{
+        .bottom = std::max(world_ceiling_at(mesh.level, wall.beside), place.floor),
+        .top = place.ceiling,
+        .layer = own ? mesh.layers.wall + place.wall_style : mesh.layers.special + 2,
+        .span = {place.floor, place.ceiling}
+    };
+    scene_wall_face_quads(mesh.layers, wall.side, lintel, mesh.out);
 }
 
 void walls_push(const Mesher& mesh, const CellPlace& place, const SideRow& row) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "levels/levels.h"
+#include "scene/wall_layers.h"
 
 // The edges of a sector that get trims, small pieces of geometry that break a straight line. The
 // plain faces make room for them.
@@ -76,6 +77,18 @@ struct TrimEdges {
     std::vector<CornerColumn> columns{};  // by cell and corner
 };
 
+TrimEdges scene_find_edges(const Level& level, const WallLayers& layers);
+
 // None outside of the grid.
 EdgeTrim edge_trim_at(const TrimEdges& trims, const EdgeTable& table, Cell cell, size_t side);
 CornerColumn corner_column_at(const TrimEdges& trims, Cell cell, size_t corner);
+
+// Of pits nobody sees the floor: their walls end far above it. Liquids hide theirs.
+constexpr uint8_t PIT_STYLE = 11;
+float level_drawn_floor(const Level& level, Cell cell);
+
+// What is seen from above: roofs and blocks, or the ground under the sky.
+float level_roof_top(const Level& level, Cell cell);
+
+// The style of the wall that the cell shows to a room beside it.
+uint8_t level_wall_style_towards(const Level& level, Cell cell, Cell room);

@@ -84,6 +84,11 @@ Vec3 lamp_source(const Level& level, const Lamp& lamp) {
     return {lamp.x, (under_the_sky ? lamp.y : std::min(lamp.y, ceiling - 4)) - 3, lamp.z};
 }
 
+Vec3 lamp_colour(const Lamp& lamp) {
+    const float grey = 0.4f * luminance_of({lamp.r, lamp.g, lamp.b});
+    return {0.6f * lamp.r + grey, 0.6f * lamp.g + grey, 0.6f * lamp.b + grey};
+}
+
 float lamp_falloff(float distance, float radius) {
     const float near = distance / radius;
     const float w = clamp(1 - near * near * near * near, 0, 1);

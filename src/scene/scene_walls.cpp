@@ -181,10 +181,6 @@ std::vector<WallBand> scene_split_wall_span(float bottom, float top) {
     return bands;
 }
 
-bool layer_is_rock(const WallLayers& layers, int layer) {
-    return layer == layers.wall + 7 || layer == layers.wall + 8;
-}
-
 void scene_wall_face_quads(const WallLayers& layers, const WallSide& side, const Wall& wall,
                            std::vector<WorldVertex>& out) {
     const bool rock = layer_is_rock(layers, wall.layer);

@@ -40,8 +40,6 @@ struct Wall {
     std::array<WallEnd, 2> ends{};
 };
 
-bool layer_is_rock(const WallLayers& layers, int layer);
-
 // Flat, whatever it is made of.
 void scene_wall_face_quads(const WallLayers& layers, const WallSide& side, const Wall& wall,
                            std::vector<WorldVertex>& out);

@@ -22,6 +22,15 @@ void mesh_write(const std::string& file, const WorldMesh& mesh) {
         out << fmt::format("f {0}/{0} {1}/{1} {2}/{2}\n", i, i + 1, i + 2);
 }
 
+// Floors, walls and ceilings alone: trims only lie on them.
+std::vector<WorldVertex> plain_faces(const Level& level) {
+    std::vector<WorldVertex> vertices;
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x)
+            scene_mesh_cell(level, LEVEL_LAYER_BASES, {}, x, z, vertices);
+    return vertices;
+}
+
 int mesh_show(Words words) {
     const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
     if (!sector) return 1;
@@ -29,7 +38,7 @@ int mesh_show(Words words) {
     const WorldMesh mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
     if (words.size() > 1) mesh_write(words[1], mesh);
 
-    const std::vector<OpenEdge> open = mesh_open_edges(mesh.vertices);
+    const std::vector<OpenEdge> open = mesh_open_edges(plain_faces(level));
     fmt::print("{} x {} cells, {} triangles, {} open edges\n", level.width, level.height,
                mesh.vertices.size() / 3, open.size());
     for (size_t i = 0; i < std::min(open.size(), EDGES_TOLD); ++i) {

@@ -1,0 +1,16 @@
+#pragma once
+
+struct Game;
+struct Renderer;
+
+// How dark it is where the marine stands. It follows with a delay, as eyes do.
+struct Darkness {
+    float share = 0;  // 0 lit, 1 dark
+    float first_stage = 0;
+    float light = 2;   // that was measured last
+    float clock = -1;  // of the game, at that moment
+    int sector = -1;   // none yet
+};
+
+// Before each picture: bounced light follows the lamps, then the darkness the marine.
+void render_gloom_update(Renderer& renderer, const Game& game);

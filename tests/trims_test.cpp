@@ -1,0 +1,126 @@
+#include "scene/trims.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "base/embedded.h"
+#include "small_level.h"
+
+namespace {
+
+// What somebody sees who looks along `way`, down onto the middle of a level: true where there is a
+// surface. Plain faces have no back.
+struct Sight {
+    static constexpr float STEP = 0.5f;
+    size_t width;
+    std::vector<bool> covered;
+};
+
+Vec3 normal_of(uint32_t bits) {
+    constexpr Vec3 NORMALS[] = {
+        {1,  0,  0 },
+        {-1, 0,  0 },
+        {0,  1,  0 },
+        {0,  -1, 0 },
+        {0,  0,  1 },
+        {0,  0,  -1}
+    };
+    return NORMALS[bits & 7];
+}
+
+float turn(Vec2 a, Vec2 b, Vec2 c) {
+    return (b.x - a.x) * (c.z - a.z) - (b.z - a.z) * (c.x - a.x);
+}
+
+Sight sight_of(const Level& level, const std::vector<WorldVertex>& vertices, Vec3 way) {
+    const auto rows = size_t(float(level.height) * CELL_SIZE / Sight::STEP);
+    Sight sight{size_t(float(level.width) * CELL_SIZE / Sight::STEP), {}};
+    sight.covered.resize(sight.width * rows);
+    for (size_t i = 0; i < vertices.size(); i += 3) {
+        const uint32_t bits = vertices[i].bits;
+        if (!(bits & TRIM_BIT) && dot(normal_of(bits), way) >= 0) continue;
+        std::array<Vec2, 3> corners;
+        for (size_t k = 0; k < 3; ++k) {
+            const Vec3 p = vertices[i + k].p;
+            corners[k] = ground(p - way * (p.y / way.y)) * (1 / Sight::STEP);
+        }
+        const auto& [a, b, c] = corners;
+        if (std::abs(turn(a, b, c)) < 1e-6f) continue;
+        const float sign = turn(a, b, c) > 0 ? 1 : -1;
+        const auto [x0, x1] = std::minmax({a.x, b.x, c.x});
+        const auto [z0, z1] = std::minmax({a.z, b.z, c.z});
+        for (auto z = size_t(std::max(z0, 0.0f)); float(z) <= z1 && z < rows; ++z) {
+            for (auto x = size_t(std::max(x0, 0.0f)); float(x) <= x1 && x < sight.width; ++x) {
+                const Vec2 point{float(x) + 0.37f, float(z) + 0.43f};
+                const float least = std::min(
+                    {sign * turn(a, b, point), sign * turn(b, c, point), sign * turn(c, a, point)});
+                if (least > -1e-3f) sight.covered[z * sight.width + x] = true;
+            }
+        }
+    }
+    return sight;
+}
+
+// Walls nearby would stand in the way.
+bool is_far_from_walls(const Level& level, Cell cell) {
+    for (int z = -1; z <= 1; ++z)
+        for (int x = -1; x <= 1; ++x)
+            if (!world_cell_is_open(level, cell + Cell{x, z})) return false;
+    return true;
+}
+
+size_t gaps_in(const Level& level, const Sight& sight) {
+    constexpr auto CELL_STEPS = size_t(CELL_SIZE / Sight::STEP);
+    size_t gaps = 0;
+    for (size_t i = 0; i < sight.covered.size(); ++i) {
+        const Cell cell{int(i % sight.width / CELL_STEPS), int(i / sight.width / CELL_STEPS)};
+        gaps += !sight.covered[i] && is_far_from_walls(level, cell);
+    }
+    return gaps;
+}
+
+}  // namespace
+
+TEST(Trims, LeaveNoGapToLookThrough) {
+    // A terrace with both kinds of corners, stairs down from it, and a hole.
+    Level level = level_from_map(
+        "............/............/..444......./..444......./..44444321../..44444...../"
+        "..44444...../..444444..../..444.44..../..444444..../............/............");
+    for (const uint8_t style : {0, 2, 7}) {
+        std::ranges::fill(level.style, style);
+        const WorldMesh mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
+        for (const Vec3 way : {
+                 Vec3{0,     -1, 0    },
+                 Vec3{0.4f,  -1, 0.3f },
+                 Vec3{-0.5f, -1, -0.2f}
+        })
+            EXPECT_EQ(gaps_in(level, sight_of(level, mesh.vertices, way)), 0u)
+                << int(style) << " " << way.x;
+    }
+}
+
+TEST(Trims, ThePackIsReadToItsEndAndFaultsAreNamed) {
+    const std::string_view file = embedded_file("textures", "trims.bin");
+    std::vector<uint8_t> pack(file.begin(), file.end());
+    const auto pieces = trims_parse(pack);
+    ASSERT_TRUE(pieces) << pieces.error();
+    ASSERT_EQ(pieces->size(), 153u);
+    EXPECT_EQ(pieces->front().name, "lroc_s64a");
+    EXPECT_EQ(pieces->back().name, "utor_s64d");
+    pack.pop_back();
+    EXPECT_EQ(trims_parse(pack).error(), "file ends early");
+    pack[8 + 12] = 5;
+    EXPECT_EQ(trims_parse(pack).error(), "lroc_s64a: bad header");
+}
+
+TEST(Trims, TheHashChoosesAmongThoseThatFit) {
+    using enum TrimKind;
+    const auto name = [](TrimKind kind, TrimMaterial material, TrimShape shape, float size,
+                         uint32_t hash) {
+        return trims_pick(kind, material, shape, size, hash).name;
+    };
+    EXPECT_EQ(name(lip, TrimMaterial::rock, TrimShape::strip, 64, 5), "lroc_s64b");
+    EXPECT_EQ(name(lip, TrimMaterial::rock, TrimShape::outer, 64, 0), "lroc_outera");
+    EXPECT_EQ(name(post, TrimMaterial::steel, TrimShape::post, 32, 4), "pste_p32b");
+}
