@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
+#include "base/parallel.h"
 
 namespace {
 
@@ -98,12 +99,12 @@ MipChain skin_reliefs(const SkinSource& skin) {
 }
 
 void skins_make(const RenderDevice& card, std::span<const NamedRig> rigs, RenderResources& out) {
-    std::vector<MipChain> colours, reliefs;
-    for (const NamedRig& entry : rigs) {
-        const SkinSource skin = skin_source(entry.rig);
-        colours.push_back(skin_colours(skin));
-        reliefs.push_back(skin_reliefs(skin));
-    }
+    std::vector<MipChain> colours(rigs.size()), reliefs(rigs.size());
+    parallel_for(rigs.size(), [&](size_t i) {
+        const SkinSource skin = skin_source(rigs[i].rig);
+        colours[i] = skin_colours(skin);
+        reliefs[i] = skin_reliefs(skin);
+    });
     out.skins = gpu_texture_create_with_mips(card, SKIN_SIDE, SKIN_SIDE, colours);
     out.skin_relief = gpu_texture_create_with_mips(card, SKIN_SIDE, SKIN_SIDE, reliefs);
 }
