@@ -454,6 +454,9 @@ fn cell_head(xz: vec2f) -> u32 {
 
 // The player's torch: a bright middle, a ring of the reflector, a soft edge.
 fn torch_beam(c: f32) -> f32 {
+    if (c < 0.80) {
+        return 0.0;
+    }
     let a = acos(min(c, 1.0));
     return 0.42 * smoothstep(0.64, 0.46, a) + smoothstep(0.36, 0.10, a) +
         0.25 * smoothstep(0.05, 0.0, abs(a - 0.40));
@@ -468,6 +471,7 @@ fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
     let first = cells[head];
     let count = min(cells[head + 1u], select(10u, 4u, SOFTWARE));  // the strongest come first
     let torch = u32(fr.torch.w);
+    let beam = torch_beam(dot(normalize(s.p - lights[torch].pos), fr.torch.xyz));
     // The cell's lamps, then everything that moves.
     let all = count + fr.grid.w - fr.grid.z;
     for (var k = 0u; k < all; k++) {
@@ -475,15 +479,10 @@ fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
         if (k < count) {
             i = cells[first + k];
         }
-        var beam = 1.0;
-        if (i == torch) {
-            let c = dot(normalize(s.p - lights[i].pos), fr.torch.xyz);
-            if (c < 0.80) {
-                continue;
-            }
-            beam = torch_beam(c);
+        let share = select(1.0, beam, i == torch);
+        if (share > 0.0) {
+            sum += one_light(lights[i], s, view, flat_n) * share;
         }
-        sum += one_light(lights[i], s, view, flat_n) * beam;
     }
     if (fr.sun_on > 0.0) {
         let ndl = saturate(dot(s.n, fr.sun_dir));

@@ -37,6 +37,13 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
     return out;
 }
 
+// A processor that draws for want of a card keeps up with fewer, larger pixels.
+uint32_t rows_drawn(const Renderer& renderer) {
+    constexpr uint32_t SOFTWARE_ROWS = 200;
+    const uint32_t rows = renderer.picture_rows;
+    return renderer.card.software ? std::min(rows, SOFTWARE_ROWS) : rows;
+}
+
 uint32_t side_of(int size) {
     return uint32_t(std::max(size, 1));
 }
@@ -83,7 +90,7 @@ void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height) 
         gpu::surface_configure(renderer.card.surface, renderer.surface_settings);
     }
     renderer.targets = render_targets_make(renderer.card, renderer.pipelines, renderer.resources,
-                                           width, height, renderer.picture_rows);
+                                           width, height, rows_drawn(renderer));
 }
 
 std::optional<std::string> renderer_lost_reason(const Renderer& renderer) {
