@@ -663,6 +663,12 @@ fn lamp_run(px: vec2f, fine: f32) -> f32 {
 
 // --- The world ---
 
+// Its faces lean, and some are seen from behind the plane of their wall.
+fn is_broken_rock(bits: u32) -> bool {
+    let layer = (bits >> 3u) & 255u;
+    return (layer == ROCKS || layer == ROCKS + 1u) && (bits & 0x10000u) == 0u;
+}
+
 @vertex
 fn vs_world(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) span: vec2f,
             @location(3) bits: u32) -> WorldOut {
@@ -680,7 +686,7 @@ fn vs_world(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) span: ve
         let d = length(to);
         let hair = f32((bits * 2654435761u) >> 24u) / 255.0;
         q += to / max(d, 1.0) * min((0.05 + 0.0006 * d) * (1.0 + hair), 0.25 * d);
-    } else if (dot(normal_of(bits), to) < -0.01) {
+    } else if (!is_broken_rock(bits) && dot(normal_of(bits), to) < -0.01) {
         out.clip = vec4f(0.0, 0.0, -1.0, 1.0);  // seen from behind: outside of the picture
         return out;
     }
@@ -884,7 +890,7 @@ fn world_colour(in: WorldOut, pools: bool) -> vec4f {
     var side = n;
     if (trim) {
         side = 4.0 * n;
-    } else if (rock && (in.bits & 0x10000u) == 0u) {
+    } else if (is_broken_rock(in.bits)) {
         side = 10.0 * face_n;
     }
     var lit = light_at(s, side) * mix(1.0, ao, 0.45) * mix(0.30, 1.0, sunk.z);

@@ -275,11 +275,14 @@ uint32_t wall_near_bits(const Level& level, Cell cell, bool along_z) {
     return uint32_t(far) << 11 | uint32_t(near) << 12;
 }
 
-// From one roof or block up to a higher one.
+// From one roof or block up to a higher one. Broken rock begins below the surface: where that makes
+// room for trims, both are displaced a little differently.
 void roof_step_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const float top = world_cell_ceiling_top(mesh.level, place.cell);
+    const float bottom = layer_is_rock(mesh.layers, wall.layer) ? top - 16 : top;
+    if (world_cell_ceiling_top(mesh.level, wall.beside) <= top) return;
     const Wall step{
-        .bottom = top,
+        .bottom = bottom,
         .top = world_cell_ceiling_top(mesh.level, wall.beside),
         .layer = wall.layer,
         .span = {top - 99, 9999},

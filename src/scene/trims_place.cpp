@@ -15,6 +15,7 @@ struct FrameEnd {
     float reach = 1;  // of what stands out
     float push = 0;   // outward
     float droop = 0;
+    float retreat = 0;  // of the surface's corner, along the edge: trim stands on the next side too
 };
 
 // How a run of trim follows one side of a cell. Between its ends all changes evenly.
@@ -57,23 +58,39 @@ float frame_height(const TrimFrame& frame, float along, float y, float z) {
     return up * end.width + frame.base;
 }
 
+// Which place of the broken edge moves a point. Where the surface behind the trim begins further
+// along than the edge, its own end moves it: `behind` is 0 at the edge, 1 at that surface.
+float rough_along(const TrimFrame& frame, float along, float behind) {
+    const float held = clamp(along, 0, CELL_SIZE);
+    const bool starts = held < 32;
+    const float from_end = starts ? held : CELL_SIZE - held;
+    const float retreat = frame.ends[starts ? 0 : 1].retreat;
+    const float past = from_end - retreat;
+    const float on_surface = past < 0.7f ? 0 : past * 32 / (32 - retreat);  // trim overlaps by 0.6
+    const float moved = mix(from_end, on_surface, behind);
+    return starts ? moved : CELL_SIZE - moved;
+}
+
 Vec3 rough_offset(const TrimFrame& frame, float along, float height) {
     const auto offset = [&](float at) {
         const Vec2 point =
             corner_point(frame.cell, frame.side) + way_of(side_step(frame.side + 1)) * at;
         return world_rough_offset_at(*frame.rough, point.x, point.z, height, frame.rough_top);
     };
-    const float held = clamp(along, 0, CELL_SIZE);
-    const float before = std::min(std::floor(held / 32) * 32, 32.0f);
-    return mix(offset(before), offset(before + 32), (held - before) / 32);
+    const float before = std::min(std::floor(along / 32) * 32, 32.0f);
+    return mix(offset(before), offset(before + 32), (along - before) / 32);
 }
 
-Vec3 frame_point(const TrimFrame& frame, float along, float across, float height) {
+// Where a point of a piece, y out and z up, comes to lie.
+Vec3 frame_point(const TrimFrame& frame, float along, float shape_along, float y, float z) {
+    const float across = frame_across(frame, shape_along, y, z);
+    const float height = frame_height(frame, shape_along, y, z);
     const Vec2 place = corner_point(frame.cell, frame.side) +
                        way_of(side_step(frame.side + 1)) * along +
                        way_of(side_step(frame.side)) * across;
     const Vec3 point{place.x, height, place.z};
-    return frame.rough ? point + rough_offset(frame, along, height) : point;
+    if (!frame.rough) return point;
+    return point + rough_offset(frame, rough_along(frame, along, clamp(-y / 10, 0, 1)), height);
 }
 
 // --- Runs ---
@@ -110,12 +127,9 @@ void run_push(const TrimPlace& place, const TrimRun& run, std::vector<WorldVerte
         const float far_end = shape == TrimShape::cap ? offset : size + offset;
         const TrimPiece& piece = trims_pick(run.kind, run.material, shape, size, hash);
         const auto bend = [&](Vec3 p) {
-            float along = mirrored ? far_end - p.x : p.x + offset;
-            const float across = frame_across(run.frame, along, p.y, p.z);
-            const float height = frame_height(run.frame, along, p.y, p.z);
-            if (along <= 0.01f) along -= before;
-            if (along >= 63.99f) along += after;
-            return frame_point(run.frame, along, across, height);
+            const float along = mirrored ? far_end - p.x : p.x + offset;
+            const float longer = along <= 0.01f ? -before : along >= 63.99f ? after : 0;
+            return frame_point(run.frame, along + longer, along, p.y, p.z);
         };
         trim_piece_push(place.layers, run.faces, piece, mirrored, bend, out);
     };
@@ -151,12 +165,10 @@ Vec3 corner_bend(const TrimFrame& before, const TrimFrame& after, bool outer, Ve
     if (to_before >= to_after) {
         const float along =
             CELL_SIZE - arm_distance(after, distance, outer, distance, across_after, p.z);
-        return frame_point(before, along, frame_across(before, end, p.y, p.z),
-                           frame_height(before, end, p.y, p.z));
+        return frame_point(before, along, end, p.y, p.z);
     }
     const float along = arm_distance(before, end, outer, distance, p.y, p.z);
-    return frame_point(after, along, frame_across(after, distance, across_after, p.z),
-                       frame_height(after, distance, across_after, p.z));
+    return frame_point(after, along, distance, across_after, p.z);
 }
 
 void corner_push(const TrimPlace& place, const TrimRun& run, const TrimFrame& after, bool outer,
@@ -240,7 +252,12 @@ TrimFrame lip_frame(const TrimPlace& place, TrimFamily family, const EdgeTrim& t
             frame.back = 0.5f;
         }
     }
-    for (const size_t end : {0, 1}) frame.ends[end] = lip_end(place, trim, end, more_reach);
+    for (const size_t end : {0, 1}) {
+        frame.ends[end] = lip_end(place, trim, end, more_reach);
+        const EdgeTrim next = edge_trim_at(place.edges, table_of(place.edges, family), place.cell,
+                                           place.side + (end == 0 ? 3 : 1));
+        if (next.present) frame.ends[end].retreat = next.end_widths[1 - end] * 10 - 0.6f;
+    }
     return frame;
 }
 
@@ -392,8 +409,7 @@ void rim_push(const TrimPlace& place, const EdgeTrim& trim, std::vector<WorldVer
     const bool mirrored = bit_of(hash, 8);
     const auto bend = [&](Vec3 p) {
         const float along = mirrored ? CELL_SIZE - p.x : p.x;
-        return frame_point(frame, along, frame_across(frame, along, p.y, p.z),
-                           frame_height(frame, along, p.y, p.z));
+        return frame_point(frame, along, along, p.y, p.z);
     };
     trim_piece_push(place.layers, faces,
                     trims_pick(TrimKind::under, trim.material, TrimShape::strip, 64, hash),
