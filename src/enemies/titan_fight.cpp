@@ -1,5 +1,9 @@
 #include "enemies/titan_fight.h"
 
+#include <algorithm>
+
+#include "base/trig.h"
+
 void titan_fight_tick(Game&) {}
 
 void titan_take_damage(Game&, size_t, bool, Vec3, Vec3, int) {}
@@ -22,6 +26,45 @@ Vec3 titan_falling_foot_point(const Titan&, const TitanRig&, const Rig&, float) 
 
 std::vector<Vec3> titan_foot_points_at(const Titan&, const TitanRig&, const Rig&, float) {
     return {};
+}
+
+bool titan_core_is_open(const Titan& titan, const TitanRig& form) {
+    using enum TitanPhase;
+    const float time = titan.phase_time;
+    const auto around_shot = [&](float charged) {
+        return (titan.phase == charge && time > charged) || titan.phase == fire ||
+               (titan.phase == recover && time < 0.35f);
+    };
+    switch (TITAN_STATS[size_t(titan.kind)].core_class) {
+        case TitanCore::always:
+            return true;
+        case TitanCore::around_beam:
+            return around_shot(0.525f);
+        case TitanCore::while_open:
+            return (titan.phase == open && time >= 0.55f * form.open_event_time) ||
+                   titan.phase == salvo || (titan.phase == close && time < 0.4f * form.close_len);
+        case TitanCore::herald:
+            if (titan.phase == split) return false;
+            return titan.splits != 0 || around_shot(0.3f);
+    }
+    return false;
+}
+
+bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
+                        Vec3 point, float margin) {
+    const Vec3 way = point - titan.pos;
+    const float cos = cosine(titan.yaw), sin = sine(titan.yaw);
+    const Vec3 unturned{way.x * cos + way.z * sin, way.y, way.z * cos - way.x * sin};
+    return std::ranges::any_of(form.hit_boxes, [&](const TitanHitBox& box) {
+        if (box.part >= pose.size()) return false;
+        const PartMatrix& part = pose[box.part];
+        const Vec3 at = transposed(part.rotation) * (unturned - part.translation);
+        const auto within = [&](float value, float low, float high) {
+            return low - margin <= value && value <= high + margin;
+        };
+        return within(at.x, box.min.x, box.max.x) && within(at.y, box.min.y, box.max.y) &&
+               within(at.z, box.min.z, box.max.z);
+    });
 }
 
 float titan_core_exposure(const Titan&, const TitanRig&) {

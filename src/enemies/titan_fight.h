@@ -25,6 +25,14 @@ Vec3 titan_falling_foot_point(const Titan& titan, const TitanRig& form, const Ri
 std::vector<Vec3> titan_foot_points_at(const Titan& titan, const TitanRig& form, const Rig& rig,
                                        float time);
 
+// Whether shots at the core count now.
+bool titan_core_is_open(const Titan& titan, const TitanRig& form);
+
+// Whether the point lies in its armour, or not farther from it than the margin.
+bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
+                        Vec3 point, float margin);
+
+// How open the core looks.
 float titan_core_exposure(const Titan& titan, const TitanRig& form);  // 0..1
 Vec3 titan_core_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
 

@@ -43,6 +43,17 @@ void marine_hit(Player& marine, int amount) {
     if (marine.health <= 0) marine_fall(marine);
 }
 
+// Neither armour nor a hit just before keep anything off.
+void marine_hurt_unprotected(Game& game, Player& marine, int amount) {
+    if (!can_be_hurt(marine)) return;
+    if (marine_is_downed(marine)) return bleed_faster(marine, amount);
+    const int health = marine.health;
+    marine.health -= amount;
+    if (marine.health <= 0) marine_fall(marine);
+    if (health > marine.health && !game.is_predicted)
+        stats_add_damage_taken(game.stats, marine.id, uint32_t(health - marine.health));
+}
+
 int* damage_tally(HarmSource& harm) {
     const auto kind = size_t(harm.attacker_kind);
     return kind < harm.damage_by_kind.size() ? &harm.damage_by_kind[kind] : nullptr;
@@ -91,21 +102,19 @@ void player_take_damage(Game& game, size_t index, int amount) {
     game_set_hud_text(game, "YOU DIED", 3);
 }
 
+void player_take_own_blast(Game& game, size_t index, int amount, float share) {
+    Player& marine = game.players[index];
+    if (amount > 0) marine_hurt_unprotected(game, marine, amount);
+    if (!is_local(game, marine)) return;
+    game.hud.shake = std::max(game.hud.shake, 0.2f + 0.55f * share);
+    if (amount > 0) screen_flash(game, pain_flash(amount));
+    if (!marine.alive) game_set_hud_text(game, "YOU DIED", 3);
+}
+
 void player_take_hazard_damage(Game& game, size_t index, int amount) {
     Player& marine = game.players[index];
-    const int health = marine.health;
     const bool was_alive = marine.alive;
-    if (can_be_hurt(marine)) {
-        if (marine_is_downed(marine)) {
-            bleed_faster(marine, amount);
-        } else {
-            marine.health -= amount;
-            if (marine.health <= 0) marine_fall(marine);
-        }
-    }
-    const int lost = health - marine.health;
-    if (lost > 0 && !game.is_predicted)
-        stats_add_damage_taken(game.stats, marine.id, uint32_t(lost));
+    marine_hurt_unprotected(game, marine, amount);
     if (int* tally = damage_tally(game.harm)) *tally += amount;
 
     if (!is_local(game, marine)) return;

@@ -7,6 +7,10 @@
 // Armour takes its share; without health left the marine goes down, or dies.
 void player_take_damage(Game& game, size_t marine, int amount);
 
+// By an explosion that marines have made: neither armour nor a hit before protects. `share` is how
+// near it was, 0..1.
+void player_take_own_blast(Game& game, size_t marine, int amount, float share);
+
 // Acid, melt and fire: armour does not help.
 void player_take_hazard_damage(Game& game, size_t marine, int amount);
 

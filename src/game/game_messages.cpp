@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
+#include "game/sectors.h"
 #include "game/wardens.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
@@ -18,7 +19,6 @@ namespace {
 constexpr size_t LOG_LENGTH = 4;
 constexpr size_t LOG_TEXT_LENGTH = 96;  // characters
 constexpr float LOG_TIME = 1.5f;        // seconds
-constexpr uint8_t FIRST_TITAN_WARDEN = 232;
 
 // Halls of the first sector.
 struct HallName {

@@ -63,21 +63,6 @@ void titan_stays_dead(Game& game, size_t titan) {
     fallen.phase_time = fallen.since_fall = 60;
 }
 
-constexpr uint8_t FIRST_TITAN_WARDEN = 232;
-
-// Where a warden stood, if the level still has it.
-std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
-    if (warden >= FIRST_TITAN_WARDEN) {
-        const size_t titan = warden - FIRST_TITAN_WARDEN;
-        if (titan >= level.titans.size()) return {};
-        return Vec2{level.titans[titan].x, level.titans[titan].z};
-    }
-    uint8_t number = 0;
-    for (const Thing& thing : level.things)
-        if (thing.kind < SpawnKind::health && ++number == warden) return Vec2{thing.x, thing.z};
-    return {};
-}
-
 // Opens the doors again, and says which halls their wardens held.
 std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
     std::vector<std::string> halls;
@@ -147,6 +132,18 @@ void won_fuses_restore(Game& game, const Won& won) {
 }
 
 }  // namespace
+
+std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
+    if (warden >= FIRST_TITAN_WARDEN) {
+        const size_t titan = warden - FIRST_TITAN_WARDEN;
+        if (titan >= level.titans.size()) return {};
+        return Vec2{level.titans[titan].x, level.titans[titan].z};
+    }
+    uint8_t number = 0;
+    for (const Thing& thing : level.things)
+        if (thing.kind < SpawnKind::health && ++number == warden) return Vec2{thing.x, thing.z};
+    return {};
+}
 
 Level level_build(uint32_t index) {
     const auto text = level_text_by_index(index);

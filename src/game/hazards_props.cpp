@@ -1,0 +1,235 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "base/few.h"
+#include "base/hashes.h"
+#include "enemies/titan_fight.h"
+#include "game/combat.h"
+#include "game/game_messages.h"
+#include "game/hazards.h"
+#include "game/loot.h"
+#include "game/parts.h"
+#include "levels/world.h"
+
+// Props that are shot at: what they drop, and what falls with them.
+
+namespace {
+
+struct PropRemains {
+    size_t bits;
+    uint32_t colour;
+    float size;
+    uint32_t loot_chance;  // in a hundred
+    Few<PickupKind, 3> loot;
+};
+// clang-format off
+constexpr auto PROP_REMAINS = [] {
+    using enum PickupKind;
+    return std::to_array<PropRemains>({
+        {9,  0x4E5048, 4.6f, 38, {shells, nails, health}},   // crate
+        {10, 0x6A4028, 4.6f, 46, {shells, health, armour}},  // barrel
+        {12, 0x48545C, 4.2f, 55, {nails, cells, health}},    // console
+        {14, 0x687078, 4.6f, 42, {rockets, nails}},          // pipes
+        {26, 0xFF8030, 7.5f, 80, {cells, rockets, armour}},  // reactor
+        {10, 0x406048, 4.6f, 48, {health, cells}},           // pod
+        {8,  0x3A3438, 5,    62, {armour, health}},          // cocoon
+        {8,  0x3A3438, 5,    62, {armour, health}},          // valve
+        {18, 0x70C8FF, 3.2f, 62, {armour, health}},          // crystal
+        {16, 0x806A50, 2.6f, 62, {armour, health}},          // strut
+        {20, 0xFF9040, 2.4f, 62, {armour, health}},          // charge
+    });
+}();
+// clang-format on
+
+// Whether the prop is a valve: shots open it and do it no harm.
+bool valve_turn(Game& game, size_t prop) {
+    const auto pool = std::ranges::find(game.level.pools, prop, &Pool::valve);
+    if (pool == game.level.pools.end()) return false;
+    if (pool->valve_open > 0) return true;
+    pool->valve_open = 0.001f;
+    game_post_hud_message(game, EVERYBODY, "VALVE OPEN - THE ACID DRAINS", 3);
+    return true;
+}
+
+void prop_drop_loot(Game& game, size_t index) {
+    const Prop& prop = game.level.props[index];
+    const PropRemains& remains = PROP_REMAINS[size_t(prop.kind)];
+    uint32_t roll = loot_hash(uint32_t(prop.kind), uint32_t(index));
+    roll ^= roll >> 13;
+    if (roll % 100 >= remains.loot_chance) return;
+    loot_spawn_pickup(game, remains.loot[(roll >> 8) % remains.loot.size()], prop.x, prop.z);
+}
+
+// Without a pylon left the sealed machines wake.
+void pylons_check(Game& game) {
+    const Level& level = game.level;
+    if (level.pylons.empty() || std::ranges::any_of(level.pylons, [&](size_t pylon) {
+            return level.props[pylon].standing;
+        }))
+        return;
+    bool somebody_woke = false;
+    for (Machine& machine : game.machines) {
+        if (!machine.alive || !machine.sealed) continue;
+        machine.sealed = false;
+        somebody_woke = true;
+        const auto marine =
+            nearest_marine_for_loot(game.players, {machine.x, machine.y, machine.z});
+        if (marine) machine_alert_toward(machine, game.players[*marine].x, game.players[*marine].z);
+    }
+    if (somebody_woke)
+        game_post_hud_message(
+            game, EVERYBODY,
+            fmt::format("PYLONS DOWN - {} AWAKENS!", sector_giant_display_name(game)), 4.5f);
+}
+
+struct RelayGroup {
+    size_t all = 0;
+    size_t down = 0;
+};
+RelayGroup relay_group(const Level& level, uint8_t number) {
+    RelayGroup group;
+    for (const PropLink& relay : level.breakers) {
+        if (relay.number != number) continue;
+        group.all += 1;
+        group.down += !level.props[relay.prop].standing;
+    }
+    return group;
+}
+
+bool has_relays(const Level& level) {
+    return level.relay_word == "RELAY";
+}
+
+void relay_count_tell(Game& game, size_t index) {
+    const Level& level = game.level;
+    const auto relay = std::ranges::find(level.breakers, index, &PropLink::prop);
+    if (relay == level.breakers.end()) return;
+    const RelayGroup group = relay_group(level, relay->number);
+    if (group.down >= group.all) return;
+    const Prop& prop = level.props[index];
+    const std::string place = sector_name_at(game, prop.x, prop.z);
+    game_post_hud_message(
+        game, EVERYBODY,
+        has_relays(level)
+            ? fmt::format("RELAY {}/{} DOWN - {}", group.down, group.all, place)
+            : fmt::format("{} {}/{} LIT - {}", level.relay_word, group.down, group.all, place),
+        3);
+}
+
+void gate_open_tell(Game& game, const Door& gate, size_t relays) {
+    const Vec2 at = door_centre(gate);
+    const std::string place = sector_name_at(game, at.x, at.z);
+    game_post_hud_message(game, EVERYBODY,
+                          has_relays(game.level) ? fmt::format("RELAY DOWN - {} OPEN", place)
+                                                 : fmt::format("ALL {} {}S LIT - {} OPEN", relays,
+                                                               game.level.relay_word, place),
+                          3.5f);
+}
+
+// Gates whose relays are all down open.
+void gates_check(Game& game) {
+    std::array<bool, 256> told{};
+    for (Door& door : game.level.doors) {
+        if (!door.gate || !door.locked) continue;
+        const RelayGroup group = relay_group(game.level, door.gate);
+        if (group.all == 0 || group.down < group.all) continue;
+        door.locked = false;
+        if (!std::exchange(told[door.gate], true)) gate_open_tell(game, door, group.all);
+    }
+}
+
+PowerCut power_cut_at(const Level& level, size_t index) {
+    const Prop& reactor = level.props[index];
+    const Cell cell = world_cell_at(reactor.x, reactor.z);
+    PowerCut cut{.prop = index, .x = reactor.x, .z = reactor.z};
+    for (const Zone& zone : level.zones) {
+        if (cell.x < zone.x0 || cell.x > zone.x1 || cell.z < zone.z0 || cell.z > zone.z1) continue;
+        cut.in_zone = 1;
+        cut.x0 = zone.x0;
+        cut.z0 = zone.z0;
+        cut.x1 = zone.x1;
+        cut.z1 = zone.z1;
+        break;
+    }
+    return cut;
+}
+
+}  // namespace
+
+bool prop_take_hit(Game& game, size_t index, int damage) {
+    if (game.is_predicted || valve_turn(game, index)) return false;
+    if (index >= game.level.props.size()) return false;
+    Prop& prop = game.level.props[index];
+    if (damage <= 0 || !prop.standing) return false;
+    prop.hp -= damage;
+    if (prop.hp > 0) return false;
+
+    prop.hp = 0;
+    prop.standing = false;
+    prop.radius = 0;
+    prop_break_debris(game, index);
+    prop_drop_loot(game, index);
+    pylons_check(game);
+    relay_count_tell(game, index);
+    gates_check(game);
+    return true;
+}
+
+void prop_break_debris(Game& game, size_t index) {
+    const Prop& prop = game.level.props[index];
+    const PropRemains& remains = PROP_REMAINS[size_t(prop.kind)];
+    const float floor = level_floor_at(game.level, prop.x, prop.z);
+    particles_burst(game, {prop.x, floor + 0.55f * prop.height, prop.z}, remains.bits,
+                    remains.colour, 160, remains.size);
+    particles_burst(game, {prop.x, floor + 0.35f * prop.height, prop.z}, 4, 0x3A3430, 110, 2.6f);
+}
+
+std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 direction, float limit) {
+    constexpr float MARGIN = 3;
+    constexpr float HEIGHT_MARGIN = 4;
+    const Vec2 along = ground(direction);
+    const float steepness = std::max(dot(along, along), 0.0001f);
+    std::optional<PropHit> hit;
+    for (size_t i = 0; i < game.level.props.size(); ++i) {
+        const Prop& prop = game.level.props[i];
+        if (!prop.standing || prop.radius <= 0) continue;
+        const Vec2 place{prop.x, prop.z};
+        const float t = dot(place - ground(origin), along) / steepness;
+        if (t < 0 || t > (hit ? hit->distance : limit)) continue;
+        const Vec3 point = origin + direction * t;
+        if (length(ground(point) - place) > prop.radius + MARGIN) continue;
+        const float above = point.y - level_floor_at(game.level, prop.x, prop.z);
+        if (above < -HEIGHT_MARGIN || above > prop.height + HEIGHT_MARGIN) continue;
+        hit = {t, i};
+    }
+    return hit;
+}
+
+void reactors_step(Game& game) {
+    for (PowerCut& cut : game.power_cuts) cut.age += TICK;
+    const std::vector<Prop>& props = game.level.props;
+    for (size_t i = 0; i < props.size(); ++i) {
+        if (props[i].kind != PropKind::reactor || props[i].standing) continue;
+        if (std::ranges::find(game.power_cuts, i, &PowerCut::prop) != game.power_cuts.end())
+            continue;
+        game.power_cuts.push_back(power_cut_at(game.level, i));
+        if (game.level.pylons.empty()) game_set_hud_text(game, "GENERATOR DOWN - LIGHTS OUT", 2.5f);
+    }
+}
+
+std::optional<size_t> nearest_marine_for_loot(std::span<const Player> marines, Vec3 point) {
+    std::optional<size_t> nearest;
+    float best = 0;
+    for (size_t i = 0; i < marines.size(); ++i) {
+        const Player& marine = marines[i];
+        const Vec3 way = Vec3{marine.x, marine.y, marine.z} - point;
+        const float distance = dot(way, way) * (marine_is_downed(marine) ? 4 : 1);
+        if (!marine.alive || (nearest && distance >= best)) continue;
+        nearest = i;
+        best = distance;
+    }
+    return nearest;
+}

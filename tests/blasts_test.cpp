@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "game/combat.h"
+#include "game/hazards.h"
+#include "small_game.h"
+
+namespace {
+
+constexpr BlastParams ROCKET{.amount = 100, .marine_amount = 40, .radius = 100, .by_marine = true};
+
+}  // namespace
+
+TEST(Blasts, HurtByDistanceAndThrowMarinesUp) {
+    Game game = game_from_map("##########/#M.b....B#/##########");
+    Player& marine = game.players[0];
+    marine.armour = 100;
+    Machine& brute = game.machines[0];
+    const int strength = brute.health;
+    explosion_apply_damage(game, {brute.x, 20, brute.z}, ROCKET);
+    EXPECT_EQ(marine.health, 100) << "out of reach";
+    EXPECT_LT(brute.health, strength);
+    EXPECT_TRUE(game.level.props[0].standing);
+
+    explosion_apply_damage(game, {marine.x, 20, marine.z}, ROCKET);
+    EXPECT_EQ(marine.health, 61) << "armour does not help against one's own rocket";
+    EXPECT_GT(marine.vspeed, 600);
+
+    explosion_apply_damage(game, {game.level.props[0].x, 20, marine.z}, ROCKET);
+    EXPECT_FALSE(game.level.props[0].standing);
+}
+
+TEST(Blasts, ShootDownWhatTheOtherSideFired) {
+    struct Case {
+        ProjectileType type;
+        bool from_marine;
+        int damage_left;
+    };
+    for (const auto& [type, from_marine, damage_left] : {
+             Case{ProjectileType::seeker, false, -80},
+             Case{ProjectileType::seeker, true,  20 },
+             Case{ProjectileType::mine,   true,  -80},
+    }) {
+        Game game = game_from_map("...");
+        game.projectiles = {
+            {.damage = 20, .type = type, .from_marine = from_marine}
+        };
+        explosion_apply_damage(game, {50, 0, 0}, ROCKET);
+        EXPECT_EQ(game.projectiles[0].damage, damage_left);
+    }
+}
+
+TEST(Props, BrokenRelaysOpenTheirGate) {
+    Game game = game_from_map("#######/#M+BBB#/#######");
+    Door& gate = game.level.doors[0];
+    gate.locked = true;
+    gate.gate = 3;
+    game.level.breakers = {
+        {.prop = 0, .number = 3},
+        {.prop = 2, .number = 3}
+    };
+    EXPECT_FALSE(prop_take_hit(game, 0, 5));
+    EXPECT_TRUE(prop_take_hit(game, 0, 50));
+    EXPECT_EQ(game.hud.text, "RELAY 1/2 DOWN - HYDROPONICS");
+    EXPECT_TRUE(prop_take_hit(game, 1, 50));
+    EXPECT_TRUE(gate.locked);
+    EXPECT_TRUE(prop_take_hit(game, 2, 50));
+    EXPECT_FALSE(gate.locked);
+    EXPECT_EQ(game.hud.text, "RELAY DOWN - HYDROPONICS OPEN");
+}
+
+TEST(Props, MachinesSleepUntilTheLastPylonFalls) {
+    Game game = game_from_map("#########/#M.b.BB.#/#########");
+    Machine& boss = game.machines[0];
+    boss.sealed = true;
+    boss.awake = false;
+    game.level.pylons = {0, 1};
+    explosion_apply_damage(game, {boss.x, 20, boss.z}, ROCKET);
+    EXPECT_EQ(boss.health, boss.max_health);
+    prop_take_hit(game, 0, 50);
+    EXPECT_TRUE(boss.sealed);
+    prop_take_hit(game, 1, 50);
+    EXPECT_FALSE(boss.sealed);
+    EXPECT_TRUE(boss.awake);
+}
+
+TEST(Supports, FallWithTheLastOne) {
+    Game game = game_from_map("#######/#M....#/#######");
+    game.level.loads = {
+        {.cell0 = {3, 1},
+         .cell1 = {4, 1},
+         .dir_x = 1,
+         .x = 256,
+         .z = 96,
+         .y = 120,
+         .support_hits = {2, 1},
+         .supports = 2,
+         .kind = LoadKind::hoist}
+    };
+    DropLoad& load = game.level.loads[0];
+    for (const uint64_t support : {0, 0, 0, 1}) {
+        EXPECT_EQ(load.state, LoadState::still);
+        drop_load_support_hit(game, support, {});
+    }
+    EXPECT_EQ(load.state, LoadState::shaking);
+}
