@@ -73,7 +73,7 @@ Snapshot full_snapshot() {
         {.text = "Ж 12", .seconds = 2.5f, .sequence = 300, .target = 2}
     };
     snap.burning_pools = {
-        {.x = 1, .y = -2, .z = 3, .age = 0.5f, .kind = ProjectileType::acid}
+        {.x = 1, .y = -2, .z = 3, .age = 0.5f, .kind = MachineKind::serpent}
     };
 
     SnapMarine marine{

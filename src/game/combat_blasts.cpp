@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr float EYE_RADIUS = 26;
-constexpr float SPAN_RADIUS = 13;
 constexpr float BLAST_LIFE = 0.45f;
 
 struct Blast {
@@ -51,11 +49,6 @@ void blast_eyes(Game& game, const Blast& blast) {
     }
 }
 
-float support_radius(const DropLoad& load) {
-    if (load.supports == 0) return 18;
-    return load.kind == LoadKind::hoist ? 14 : 17;
-}
-
 void blast_supports(Game& game, const Blast& blast) {
     std::vector<HangingPoint> hits;
     const auto collect = [&](uint64_t value, Vec3 point, float radius) {
@@ -67,7 +60,7 @@ void blast_supports(Game& game, const Blast& blast) {
         for (const auto& [support, point] : drop_load_support_points(loads[i], game.clock))
             collect(support | i << 2, point, support_radius(loads[i]));
     }
-    for (const auto& [value, point] : hanging_points(game)) collect(value, point, SPAN_RADIUS);
+    for (const auto& [value, point] : hanging_points(game)) collect(value, point, STRUT_RADIUS);
     for (const auto& [value, point] : hits) {
         drop_load_support_hit(game, value, point);  // a blast counts as two shots
         drop_load_support_hit(game, value, point);

@@ -9,6 +9,8 @@ void eyes_step(Game& game);
 void sections_step(Game& game);
 void cell_sets_step(Game& game);
 
+constexpr float EYE_RADIUS = 26;
+
 bool eye_sees_point(const Game& game, size_t eye, Vec3 point);
 
 // `charge` from 0; at 1 and above the eye fires.

@@ -39,6 +39,13 @@ struct HangingPoint {
     Vec3 point{};
 };
 std::vector<HangingPoint> hanging_points(const Game& game);
+
+// How near to its point a shot breaks it.
+constexpr float STRUT_RADIUS = 13;
+constexpr float support_radius(const DropLoad& load) {
+    if (load.supports == 0) return 18;
+    return load.kind == LoadKind::hoist ? 14 : 17;
+}
 void drop_load_support_hit(Game& game, uint64_t value, Vec3 point);
 
 // Generators that have fallen leave their part of the sector dark.

@@ -199,7 +199,7 @@ struct BurningPool {
     float y = 0;
     float z = 0;
     float age = 0;
-    ProjectileType kind = ProjectileType::acid;  // falling acid burns hotter
+    MachineKind kind = MachineKind::none;  // that shot it; a serpent's burns hotter
 };
 
 // What a machine calls out to the others.

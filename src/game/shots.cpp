@@ -1,5 +1,291 @@
 #include "game/shots.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "base/trig.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "enemies/titan_fight.h"
+#include "game/combat.h"
+#include "game/downed.h"
+#include "game/dying.h"
+#include "game/event_kinds.h"
+#include "game/game_events.h"
+#include "game/gaze.h"
+#include "game/hazards.h"
+#include "game/lash.h"
+#include "game/parts.h"
+#include "game/pools.h"
+#include "levels/world.h"
+
+namespace {
+
+using enum ProjectileType;
+
+// A radius of 0 is no blast.
+struct ShotBlast {
+    int amount = 0;
+    int marine_amount = 0;
+    float radius = 0;
+};
+
+// What a shot does to whom it strikes, and to all around.
+struct ShotEffect {
+    ProjectileType type;
+    int damage;
+    ShotBlast blast{};          // of marines
+    ShotBlast machine_blast{};  // of machines
+};
+// clang-format off
+constexpr auto SHOT_EFFECTS = std::to_array<ShotEffect>({
+    {bolt,            10, {},             {}            },
+    {nail,            9,  {},             {}            },
+    {rocket,          90, {85, 40, 115},  {85, 40, 115} },
+    {acid,            14, {},             {}            },
+    {void_orb,        16, {},             {}            },
+    {seeker,          8,  {50, 14, 90},   {25, 26, 75}  },
+    {mine,            8,  {70, 20, 100},  {25, 34, 100} },
+    {rivet,           8,  {},             {}            },
+    {thrown_load,     8,  {12, 30, 80},   {12, 30, 80}  },
+    {implosion,       30, {},             {}            },
+    {implosion_field, 0,  {190, 45, 170}, {190, 45, 170}},
+    {plasma,          5,  {},             {}            },
+    {bullet,          2,  {},             {}            },
+    {siege_shell,     8,  {30, 34, 130},  {30, 34, 130} },
+    {pod,             3,  {8, 11, 55},    {8, 11, 55}   },
+    {splitter,        8,  {14, 16, 70},   {14, 16, 70}  },
+    {fragment,        3,  {8, 10, 50},    {8, 10, 50}   },
+    {falling_shell,   0,  {0, 28, 72},    {0, 28, 72}   },
+    {falling_acid,    0,  {0, 14, 60},    {0, 14, 60}   },
+    {machine_rocket,  4,  {6, 17, 85},    {6, 17, 85}   },
+    {hook,            6,  {},             {}            },
+    {breath,          10, {},             {}            },
+});
+// clang-format on
+static_assert(SHOT_EFFECTS.size() == PROJECTILE_TYPES);
+static_assert([] {
+    for (size_t i = 0; i < PROJECTILE_TYPES; ++i)
+        if (size_t(SHOT_EFFECTS[i].type) != i) return false;
+    return true;
+}());
+
+constexpr float WARNING_AGE = 0.1f;
+constexpr float WARNING_LENGTH = 620;
+constexpr float WARNING_WIDTH = 60;
+constexpr size_t FRAGMENTS = 6;
+
+const ShotBlast& blast_of(const Projectile& shot) {
+    const ShotEffect& effect = SHOT_EFFECTS[size_t(shot.type)];
+    return shot.from_marine ? effect.blast : effect.machine_blast;
+}
+
+EventKind event_of(const Projectile& shot) {
+    if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
+    if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
+    return PROJECTILE_EVENT_KIND[size_t(shot.type)];
+}
+
+uint8_t weapon_of(const Projectile& shot) {
+    if (!shot.from_marine) return NO_WEAPON;
+    if (shot.shoulder) return SHOULDER_WEAPON;
+    switch (shot.type) {
+        case nail:
+            return NAILGUN;
+        case rocket:
+            return ROCKET_LAUNCHER;
+        case seeker:
+            return SWARM;
+        case implosion:
+        case implosion_field:
+            return IMPLODER;
+        default:
+            return NO_WEAPON;
+    }
+}
+
+Vec3 place_of(const Projectile& shot) {
+    return {shot.x, shot.y, shot.z};
+}
+
+// Machines in the way of a fresh rocket may dodge it.
+void rocket_warn(Game& game, const Projectile& shot) {
+    const bool is_rocket = shot.from_marine && (shot.type == seeker || shot.type == rocket);
+    if (!is_rocket || shot.age >= WARNING_AGE || shot.age + TICK < WARNING_AGE) return;
+    for (Machine& machine : game.machines) {
+        const MachineMoves& moves = moves_of(machine.kind);
+        const Vec2 way{machine.x - shot.x, machine.z - shot.z};
+        const float along = way.x * shot.dx + way.z * shot.dz;
+        const float aside = way.x * shot.dz - way.z * shot.dx;
+        if (machine_can_be_hit(machine) && 0 < along && along < WARNING_LENGTH &&
+            std::abs(aside) < WARNING_WIDTH && moves.dodge_chance + moves.dodge_chance_more > 0)
+            machine.attack.dodge_request = true;
+    }
+}
+
+// The last shot takes the place of one that is over.
+void projectile_remove(Game& game, size_t index) {
+    game.projectiles[index] = game.projectiles.back();
+    game.projectiles.pop_back();
+}
+
+// One of six, to fall somewhere ahead.
+Projectile fragment_of(Game& game, const Projectile& shot, size_t number) {
+    const float spread = float(number) / float(FRAGMENTS - 1) - 0.5f;
+    const float angle = (random_unit(game.rng) - 0.5f) * 0.25f + spread * 1.5f;
+    const float reach = random_unit(game.rng) * 110 + 50;
+    const float seconds = random_unit(game.rng) * 0.3f + 0.45f;
+    const Vec2 direction = heading_direction(heading_of({shot.dx, shot.dz}) + angle);
+    const Vec2 spot = Vec2{shot.x, shot.z} + direction * reach;
+    const float floor = level_floor_at(game.level, spot.x, spot.z);
+    const Vec3 velocity = lob_velocity(place_of(shot), {spot.x, floor + 4, spot.z}, seconds);
+    const float speed = PROJECTILE_SPEED[size_t(fragment)];
+    return {
+        .x = shot.x,
+        .z = shot.z,
+        .y = shot.y,
+        .dx = velocity.x / speed,
+        .dz = velocity.z / speed,
+        .dy = velocity.y / speed,
+        .life = 5,
+        .source_kind = shot.source_kind,
+        .type = fragment,
+    };
+}
+
+void splitter_burst(Game& game, size_t index) {
+    const Projectile shot = game.projectiles[index];
+    const Vec2 course{shot.dx, shot.dz};
+    const Vec2 ahead = course * (1 / std::max(length(course), 0.001f));
+    if (game.events.size() < MAX_EVENTS)
+        game_append_event(game, EventClass::other, EventKind::pod_blast, place_of(shot),
+                          {ahead.x, 0, ahead.z}, 0.5f, 0.3f);
+    for (size_t i = 0; i < FRAGMENTS; ++i) game.projectiles.push_back(fragment_of(game, shot, i));
+    projectile_remove(game, index);
+}
+
+// Who is to blame for what follows.
+void harm_source_set(HarmSource& harm, const Projectile& shot) {
+    harm.attacker_kind = shot.source_kind;
+    harm.actor = shot.from_marine ? shot.owner : uint8_t(255);
+    harm.actor_input_seq = shot.from_marine ? shot.input_seq : uint16_t(0);
+    harm.actor_weapon = weapon_of(shot);
+}
+
+void machine_is_struck(Game& game, size_t index, const Projectile& shot, int damage) {
+    const Machine& machine = game.machines[index];
+    const Vec3 place = place_of(shot);
+    const Vec3 course{shot.dx, shot.dy, shot.dz};
+    particles_burst(game, place, 4, remains_of(machine.kind).colour, 110, 2.4f);
+    std::optional<size_t> zone;
+    if (const Rig* rig = machine_rig(game, machine)) {
+        if (const auto hit = machine_ray_hit_zones(*rig, machine, place - course * 60, course))
+            zone = hit->zone;
+    }
+    machine_break_part(game, index, zone, damage, place, ground(place - course * 300), {});
+}
+
+// What shots without a blast do to what they strike.
+void targets_are_struck(Game& game, const ProjectileHits& hits, Vec3 place, int damage) {
+    if (hits.marine) player_take_damage(game, *hits.marine, damage);
+    if (hits.prop) prop_take_hit(game, *hits.prop, damage);
+    if (hits.eye) eye_take_hit(game, *hits.eye, damage, place);
+    if (hits.support) drop_load_support_hit(game, *hits.support, place);
+}
+
+// Where an implosion has ended, its field goes on pulling.
+Projectile implosion_field_of(const Game& game, const Projectile& shot,
+                              const std::optional<ImpactPoint>& impact) {
+    const auto [point, normal] = impact.value_or(ImpactPoint{place_of(shot), {}});
+    const Vec3 before = point + normal * 14;
+    const Vec3 spot = world_point_blocked(game.level, before.x, before.z) ? point : before;
+    const Cell cell = world_cell_at(spot.x, spot.z);
+    return {
+        .x = spot.x,
+        .z = spot.z,
+        .y = clamp(spot.y, world_floor_at(game.level, cell) + 20,
+                   world_ceiling_at(game.level, cell) - 20),
+        .dx = 1,
+        .life = 0.38f,
+        .input_seq = shot.input_seq,
+        .owner = shot.owner,
+        .type = implosion_field,
+        .from_marine = true,
+    };
+}
+
+void implosion_field_open(Game& game, const Projectile& shot,
+                          const std::optional<ImpactPoint>& impact) {
+    const Projectile field = implosion_field_of(game, shot, impact);
+    game.projectiles.push_back(field);
+    if (game.events.size() < MAX_EVENTS)
+        game_append_event(game, EventClass::other, EventKind::implosion, place_of(field), {0, 1, 0},
+                          1, 0.38f);
+}
+
+void shot_explode(Game& game, const Projectile& shot, const std::optional<ImpactPoint>& impact) {
+    const ShotBlast& blast = blast_of(shot);
+    explosion_apply_damage(game, place_of(shot),
+                           {.amount = blast.amount,
+                            .marine_amount = blast.marine_amount,
+                            .radius = blast.radius * shot.impact_scale,
+                            .gain = shot.impact_scale,
+                            .event_kind = event_of(shot),
+                            .by_marine = shot.from_marine},
+                           impact);
+}
+
+void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
+                    std::optional<ImpactPoint> impact) {
+    const Projectile shot = game.projectiles[index];
+    const bool bursts = blast_of(shot).radius > 0;
+    const int damage = SHOT_EFFECTS[size_t(shot.type)].damage;
+    harm_source_set(game.harm, shot);
+    if (hits.projectile && !game.is_predicted && game.projectiles[*hits.projectile].damage >= 1)
+        game.projectiles[*hits.projectile].damage -= damage;
+    if (shot.type == hook) {
+        lash_hook_end(game, shot, hits.marine);
+        if (hits.marine) impact.reset();
+        if (!hits.marine && !impact && shot.damage < 1)
+            impact = {
+                place_of(shot), {-shot.dx, -shot.dy, -shot.dz}
+            };
+    }
+    if (hits.machine) machine_is_struck(game, *hits.machine, shot, damage);
+    if (!bursts) targets_are_struck(game, hits, place_of(shot), damage);
+    if (hits.titan && impact && shot.from_marine)
+        titan_take_damage(game, hits.titan->titan, hits.titan->hit.kind == TitanRayKind::core,
+                          impact->point, hits.titan->hit.normal, damage);
+    if (impact && shot.from_marine) secret_door_shot(game, impact->point, impact->direction);
+
+    if (bursts) {
+        game.projectiles[index].damage = 0;  // its own blast does not reach it
+        shot_explode(game, shot, impact);
+    } else if (impact && !hits.titan) {
+        game_push_sound_event(game, impact->point, impact->direction, event_of(shot));
+    }
+    if (shot.type == falling_acid || shot.gravity)
+        burning_pool_add(game, place_of(shot), shot.source_kind);
+    if (shot.type == implosion) implosion_field_open(game, shot, impact);
+}
+
+// Whether it is over.
+bool projectile_step(Game& game, size_t index) {
+    ProjectileMove move = projectile_move(game, index);
+    const Projectile& shot = game.projectiles[index];
+    if (shot.type == implosion && !move.finished)
+        implosion_pull_step(game, place_of(shot), 210, 1100, true);
+    if (shot.type == implosion_field) implosion_pull_step(game, place_of(shot), 250, 2700, false);
+    const ProjectileHits hits = projectile_collide(game, index, move);
+    if (move.finished) projectile_end(game, index, hits, move.impact);
+    return move.finished;
+}
+
+}  // namespace
+
 float projectile_speed(const Projectile& shot) {
     switch (shot.type) {
         case ProjectileType::falling_shell:
@@ -13,16 +299,20 @@ float projectile_speed(const Projectile& shot) {
     }
 }
 
-void projectiles_step(Game&) {}
-
-void projectile_home(Game&, size_t) {}
-
-ProjectileMove projectile_move(Game&, size_t) {
-    return {};
+void projectiles_step(Game& game) {
+    for (const Projectile& shot : game.projectiles) rocket_warn(game, shot);
+    // Shots that end give their place to the last one; fragments and fields join at the end. All
+    // of them still move in this tick.
+    for (size_t i = 0; i < game.projectiles.size();) {
+        projectile_home(game, i);
+        const Projectile& shot = game.projectiles[i];
+        if (shot.type == splitter && shot.fall_delay > 0 && shot.fall_delay <= shot.age) {
+            splitter_burst(game, i);
+        } else if (projectile_step(game, i)) {
+            projectile_remove(game, i);
+        } else {
+            ++i;
+        }
+    }
+    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }
-
-ProjectileHits projectile_collide(Game&, size_t, bool, std::optional<ImpactPoint>&) {
-    return {};
-}
-
-void implosion_pull_step(Game&, Vec3, float, float, bool) {}

@@ -26,24 +26,27 @@ constexpr Vec3 lob_velocity(Vec3 from, Vec3 to, float seconds) {
 // Units a second at the moment; 0 while a falling shot still waits above.
 float projectile_speed(const Projectile& shot);
 
+// By ProjectileType: how near they have to come.
+constexpr std::array<float, PROJECTILE_TYPES> PROJECTILE_RADIUS{
+    14, 8, 16, 15, 14, 11, 12, 9, 15, 18, 30, 8, 6, 16, 9, 13, 8, 12, 12, 11, 9, 15};
+
 // All projectiles: they home, fly, strike and burst.
 void projectiles_step(Game& game);
 
 void projectile_home(Game& game, size_t projectile);
-
-struct ProjectileMove {
-    bool finished = false;
-    bool struck = false;  // the world, at `point`
-    Vec3 point{};
-    Vec3 normal{};
-};
-ProjectileMove projectile_move(Game& game, size_t projectile);
 
 // Where a shot ends, and the way in which its effect faces.
 struct ImpactPoint {
     Vec3 point{};
     Vec3 direction{};
 };
+
+// How far a projectile has come in this tick.
+struct ProjectileMove {
+    bool finished = false;
+    std::optional<ImpactPoint> impact{};  // none where it has only run out
+};
+ProjectileMove projectile_move(Game& game, size_t projectile);
 
 struct TitanHit {
     size_t titan = 0;
@@ -60,11 +63,12 @@ struct ProjectileHits {
     std::optional<uint64_t> support{};  // as for `drop_load_support_hit`
     std::optional<TitanHit> titan{};
 };
-ProjectileHits projectile_collide(Game& game, size_t projectile, bool finished,
-                                  std::optional<ImpactPoint>& impact);
+// A touch finishes its flight and gives it an impact.
+ProjectileHits projectile_collide(const Game& game, size_t projectile, ProjectileMove& move);
 
-// Drags machines, marines, bodies and debris toward the point for one tick.
-void implosion_pull_step(Game& game, Vec3 point, float radius, float strength, bool gently);
+// Drags machines, marines, bodies and debris toward the point for one tick. `in_flight`: the shot
+// itself pulls, not yet the field that it leaves.
+void implosion_pull_step(Game& game, Vec3 point, float radius, float strength, bool in_flight);
 
 // One ray from the marine's eye. Gives the distance at which it ended.
 float player_hitscan(Game& game, size_t marine, float yaw, float pitch, int damage, float reach);

@@ -20,9 +20,6 @@
 
 namespace {
 
-constexpr float EYE_RADIUS = 26;
-constexpr float STRUT_RADIUS = 13;
-
 // Of shots that are shot at, by ProjectileType. A little larger than they are.
 constexpr std::array<float, PROJECTILE_TYPES> TARGET_RADIUS{
     18, 12, 20, 19, 18, 15, 16, 13, 19, 22, 34, 12, 10, 20, 13, 17, 12, 16, 16, 15, 13, 19};
@@ -59,11 +56,6 @@ std::optional<EyeHit> ray_hit_eyes(const Level& level, const Ray& ray, float lim
         if (hit && hit->entry < limit) best = {i, limit = hit->entry};
     }
     return best;
-}
-
-float support_radius(const DropLoad& load) {
-    if (load.supports == 0) return 18;
-    return load.kind == LoadKind::hoist ? 14 : 17;
 }
 
 void weapon_impact(Game& game, size_t index, Vec3 point, Vec3 direction) {

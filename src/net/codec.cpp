@@ -213,7 +213,7 @@ void burning_pool_bytes(Bytes& bytes, auto& pool) {
     Vec3 place{pool.x, pool.y, pool.z};
     bytes.point(place);
     bytes.scaled8_down(pool.age, 20);
-    bytes.uint8(pool.kind, int(ProjectileType::breath));
+    bytes.uint8(pool.kind, int(MachineKind::none));
     if constexpr (Bytes::READS) {
         pool.x = place.x;
         pool.y = place.y;
