@@ -21,14 +21,36 @@ uint32_t face_side(Vec3 normal) {
     return normal.z > 0 ? 4 : 5;
 }
 
-float wall_v(const WallLayers& layers, int layer, const std::array<float, 2>& wall, float middle,
-             float y) {
-    if (layer_is_rock(layers, layer)) return 2048 - y;
-    const std::vector<WallBand> bands = scene_split_wall_span(wall[0], wall[1]);
-    const auto fits = [middle](const WallBand& band) { return band.bottom <= middle; };
+// Bare steel lies in the middle of its texture.
+float texture_v(const WallLayers& layers, const TrimFaces& faces, int layer, bool bare, bool flat,
+                Vec3 middle, Vec3 point) {
+    constexpr float STEEL = 30;
+    if (bare) return STEEL + (flat ? point.z - middle.z : middle.y - point.y);
+    if (flat) return point.z;
+    if (layer_is_rock(layers, layer)) return 2048 - point.y;
+    const std::vector<WallBand> bands = scene_split_wall_span(faces.wall[0], faces.wall[1]);
+    const auto fits = [middle](const WallBand& band) { return band.bottom <= middle.y; };
     const auto found = std::ranges::find_if(bands, fits);
     const WallBand& band = found == bands.end() ? bands.back() : *found;
-    return band.v + band.top - y;
+    return band.v + band.top - point.y;
+}
+
+float out_of(const TrimFaces& faces, Vec3 point, Cell way) {
+    return dot(ground(point) - faces.edge, way_of(way));
+}
+
+// Where light comes from.
+Cell open_way(const TrimFaces& faces, Vec3 middle, Vec3 normal) {
+    const auto& [first, second] = faces.outward;
+    const Cell way = out_of(faces, middle, first) >= out_of(faces, middle, second) ? first : second;
+    const float across = std::abs(dot(ground(normal), way_of(way)));
+    const float along = std::abs(dot(ground(normal), way_of({way.z, way.x})));
+    const bool notch = along > across && along > std::abs(normal.y);
+    return notch && middle.y > faces.notches_above ? Cell{} : way;
+}
+
+uint32_t as_byte(float value, float one) {
+    return truncate_to<uint8_t>(value * one);
 }
 
 }  // namespace
@@ -47,33 +69,19 @@ void trim_triangle_push(const WallLayers& layers, const TrimFaces& faces, const 
         return;
     const Vec3 middle = (a + b + c) * (1.0f / 3);
     const uint32_t side = face_side(normal);
-    const bool up = side == 2;
+    const bool up = side == 2, flat = side == 2 || side == 3;
     const int layer = triangle.bare ? layers.wall + 3 : up ? faces.up_layer : faces.side_layer;
-    const std::array<float, 2> wall =
-        triangle.bare ? std::array{middle.y - 10, middle.y + 30} : faces.wall;
-
-    const auto out_of = [&](Vec3 point, Cell way) {
-        return dot(ground(point) - faces.edge, way_of(way));
-    };
+    const uint32_t open = open_bits(up ? faces.up_open : open_way(faces, middle, normal));
     const auto& [first, second] = faces.outward;
-    Cell open = faces.up_open;
-    if (!up) {
-        open = out_of(middle, first) >= out_of(middle, second) ? first : second;
-        const float across = std::abs(dot(ground(normal), way_of(open)));
-        const float along = std::abs(dot(ground(normal), Vec2{float(open.z), float(open.x)}));
-        const bool notch = along > across && along > std::abs(normal.y);
-        if (notch && middle.y > faces.notches_above) open = {};
-    }
     for (size_t i = 0; i < 3; ++i) {
         const Vec3 p = triangle.corners[i];
-        const float far_out = std::max(out_of(p, first), out_of(p, second));
-        const auto shade = truncate_to<uint8_t>(faces.shade(p, up, far_out) * 255);
-        const auto tone = truncate_to<uint8_t>(triangle.tones[i] * 128);
-        const bool flat = side == 2 || side == 3;
+        const float out_far = std::max(out_of(faces, p, first), out_of(faces, p, second));
+        const uint32_t shade = as_byte(faces.shade(p, up, out_far), 255);
+        const uint32_t tone = as_byte(triangle.tones[i], 128);
         out.push_back({.p = p,
                        .u = side < 2 ? p.z : p.x,
-                       .v = flat ? p.z : wall_v(layers, layer, wall, middle.y, p.y),
-                       .bits = side | uint32_t(layer) << 3 | open_bits(open) << 11 | TRIM_BIT |
-                               uint32_t(shade) << 16 | uint32_t(tone) << 24});
+                       .v = texture_v(layers, faces, layer, triangle.bare, flat, middle, p),
+                       .bits = side | uint32_t(layer) << 3 | open << 11 | TRIM_BIT | shade << 16 |
+                               tone << 24});
     }
 }

@@ -32,6 +32,9 @@ struct Point {
 };
 using Section = std::vector<Point>;  // from the fixed edge above to the fixed edge below
 
+// Bare steel shines by itself among rust and paint.
+constexpr float BARE_TONE = 0.55f;
+
 struct Triangle {
     std::array<Point, 3> corners;
     bool bare = false;  // shows bare steel
@@ -386,7 +389,7 @@ void piece_bytes(Writer& bytes, const Piece& piece) {
         for (const auto& [place, tone] : corners) {
             for (const float value : {place.x, place.y, place.z})
                 bytes.uint16(uint16_t(round_to<int16_t>(128 * value)));
-            bytes.uint8(round_to<int>(128 * tone));
+            bytes.uint8(round_to<int>(128 * tone * (bare ? BARE_TONE : 1)));
             bytes.uint8(bare);
         }
     }

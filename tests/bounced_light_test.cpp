@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+
+#include "scene/gloom.h"
+#include "scene/scene.h"
+#include "scene/scene_lights.h"
+#include "small_level.h"
+
+namespace {
+
+constexpr std::string_view MAP =
+    "#########"
+    "/#.....#.#"
+    "/#.....#.#"
+    "/###.###.#"
+    "/#.....#.#"
+    "/#########";
+
+struct Lit {
+    Level level{};
+    std::vector<std::vector<uint8_t>> visibility{};
+    std::vector<Vec4> probes{};
+
+    // Of the light at what looks up, brightness alone.
+    float at(int x, int z) const {
+        const size_t cells = level.width * level.height;
+        const Vec4& light = probes[2 * cells + world_index(level, {x, z})];
+        return luminance_of({light.x, light.y, light.z});
+    }
+};
+
+// A white lamp in the upper room, a dim red one in the lower.
+Lit rooms() {
+    Lit lit{.level = level_from_map(MAP)};
+    lit.level.lamps = {
+        {.x = 160, .y = 140, .z = 128, .r = 1,    .g = 1, .b = 1, .range = 900},
+        {.x = 352, .y = 140, .z = 288, .r = 0.2f, .g = 0, .b = 0, .range = 500}
+    };
+    const CellLights lights = scene_build_cell_lights(lit.level);
+    lit.visibility = lights.visibility;
+    const std::vector<Vec3> means(40, {0.3f, 0.3f, 0.3f});
+    lit.probes = scene_bake_probes(lit.level, lights, {9, 9, 9}, means, LEVEL_LAYER_BASES);
+    return lit;
+}
+
+}  // namespace
+
+TEST(BouncedLight, FillsARoomAndFadesBeyondItsDoor) {
+    const Lit lit = rooms();
+    EXPECT_GT(lit.at(2, 1), 0.01f);
+    EXPECT_GT(lit.at(2, 1), 3 * lit.at(1, 4));
+    EXPECT_GT(lit.at(3, 3), lit.at(1, 4));  // the doorway
+    EXPECT_EQ(lit.at(7, 2), 0);             // nothing leads there, nor does the sky indoors
+    EXPECT_GT(lit.at(2, 0), 0);             // walls take the light beside them
+}
+
+TEST(BouncedLight, ARoomDarkensWithItsLamp) {
+    const Lit lit = rooms();
+    GloomMap gloom = gloom_build_map(lit.level, {1, 0.06f}, lit.probes, lit.visibility);
+    const std::vector<float> baked = gloom.luminance;
+    const auto cell = [&](int x, int z) { return world_index(lit.level, {x, z}); };
+    EXPECT_FALSE(gloom_update(gloom, std::vector{0.99f, 0.06f}, lit.probes));  // hardly to be seen
+    const auto left = gloom_update(gloom, std::vector{0.0f, 0.06f}, lit.probes);
+    ASSERT_TRUE(left);
+    EXPECT_LT((*left)[cell(2, 1)], 0.1f);
+    EXPECT_GT((*left)[cell(5, 4)], 2 * (*left)[cell(2, 1)]);  // has a lamp of its own
+    EXPECT_FLOAT_EQ(gloom.luminance[cell(2, 1)], baked[cell(2, 1)] * (*left)[cell(2, 1)]);
+    EXPECT_FALSE(gloom_update(gloom, std::vector{0.0f, 0.06f}, lit.probes));
+}
