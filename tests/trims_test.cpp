@@ -120,6 +120,21 @@ TEST(Trims, LeaveNoGapToLookThrough) {
     }
 }
 
+// The picture looks for their light 18 units to that side; within the ground it is dark.
+TEST(Trims, AreOpenToTheLowerSide) {
+    const Level level = terrace();
+    const WorldMesh mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
+    for (size_t i = 0; i < mesh.vertices.size(); i += 3) {
+        const auto& [p, u, v, span_0, span_1, bits] = mesh.vertices[i];
+        if (!(bits & TRIM_BIT) || (bits & 7) == 2) continue;
+        const Vec3 middle = (p + mesh.vertices[i + 1].p + mesh.vertices[i + 2].p) * (1.0f / 3);
+        const auto open = [bits](int bit) { return float(bits >> (11 + bit) & 1); };
+        const float x = middle.x + 18 * (open(0) - open(1));
+        const float z = middle.z + 18 * (open(2) - open(3));
+        ASSERT_LE(level_floor_at(level, x, z), middle.y + 2) << x / 64 << " " << z / 64;
+    }
+}
+
 TEST(Trims, ThePackIsReadToItsEndAndFaultsAreNamed) {
     const std::string_view file = embedded_file("textures", "trims.bin");
     std::vector<uint8_t> pack(file.begin(), file.end());

@@ -35,14 +35,17 @@ float texture_v(const WallLayers& layers, const TrimFaces& faces, int layer, boo
     return band.v + band.top - point.y;
 }
 
-float out_of(const TrimFaces& faces, Vec3 point, Cell way) {
-    return dot(ground(point) - faces.edge, way_of(way));
+// The surface that a point stands out from, and how far.
+std::pair<Cell, float> nearest_surface(const TrimFaces& faces, Vec3 point) {
+    const auto& [first, second] = faces.outward;
+    const Vec2 from_edge = ground(point) - faces.edge;
+    const float a = dot(from_edge, way_of(first)), b = dot(from_edge, way_of(second));
+    return (faces.inner ? a <= b : a >= b) ? std::pair{first, a} : std::pair{second, b};
 }
 
 // Where light comes from.
 Cell open_way(const TrimFaces& faces, Vec3 middle, Vec3 normal) {
-    const auto& [first, second] = faces.outward;
-    const Cell way = out_of(faces, middle, first) >= out_of(faces, middle, second) ? first : second;
+    const Cell way = nearest_surface(faces, middle).first;
     const float across = std::abs(dot(ground(normal), way_of(way)));
     const float along = std::abs(dot(ground(normal), way_of({way.z, way.x})));
     const bool notch = along > across && along > std::abs(normal.y);
@@ -72,11 +75,9 @@ void trim_triangle_push(const WallLayers& layers, const TrimFaces& faces, const 
     const bool up = side == 2, flat = side == 2 || side == 3;
     const int layer = triangle.bare ? layers.wall + 3 : up ? faces.up_layer : faces.side_layer;
     const uint32_t open = open_bits(up ? faces.up_open : open_way(faces, middle, normal));
-    const auto& [first, second] = faces.outward;
     for (size_t i = 0; i < 3; ++i) {
         const Vec3 p = triangle.corners[i];
-        const float out_far = std::max(out_of(faces, p, first), out_of(faces, p, second));
-        const uint32_t shade = as_byte(faces.shade(p, up, out_far), 255);
+        const uint32_t shade = as_byte(faces.shade(p, up, nearest_surface(faces, p).second), 255);
         const uint32_t tone = as_byte(triangle.tones[i], 128);
         out.push_back({.p = p,
                        .u = side < 2 ? p.z : p.x,

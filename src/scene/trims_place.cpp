@@ -176,6 +176,7 @@ void corner_push(const TrimPlace& place, const TrimRun& run, const TrimFrame& af
     const Cell first = side_step(place.side), second = side_step(after.side);
     TrimFaces faces = run.faces;
     faces.outward = {first, second};
+    faces.inner = !outer;
     const int back = run.kind == TrimKind::foot ? 1 : -1;
     faces.up_open = {back * (first.x + second.x), back * (first.z + second.z)};
     const TrimShape shape = outer ? TrimShape::outer : TrimShape::inner;
