@@ -80,16 +80,22 @@ int sign_of(int value) {
 
 Vec3 slab_free_end(const CellSet& slab) {
     if (slab.cells.size() < 2) return {};
-    const float dx = float(sign_of(slab.cells[1].x - slab.cells[0].x));
-    const float dz = float(sign_of(slab.cells[1].z - slab.cells[0].z));
-    const Vec2 hinge = cell_centre(slab.cells[0]) - Vec2{dx, dz} * (CELL_SIZE / 2);
+    const SlabHinge hinge = slab_hinge(slab);
     const float length = CELL_SIZE * float(slab.cells.size()) + 4;
-    const float angle = slab_angle(slab.state);
-    const float reach = cosine(angle) * length;
-    return {hinge.x + dx * reach, slab.height + sine(angle) * length, hinge.z + dz * reach};
+    const Vec2 reach = hinge.direction * (cosine(hinge.angle) * length);
+    return {hinge.point.x + reach.x, slab.height + sine(hinge.angle) * length,
+            hinge.point.z + reach.z};
 }
 
 }  // namespace
+
+SlabHinge slab_hinge(const CellSet& slab) {
+    const Vec2 direction{float(sign_of(slab.cells[1].x - slab.cells[0].x)),
+                         float(sign_of(slab.cells[1].z - slab.cells[0].z))};
+    return {.point = cell_centre(slab.cells[0]) - direction * (CELL_SIZE / 2),
+            .direction = direction,
+            .angle = slab_angle(slab.state)};
+}
 
 HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
     const LoadOffset at = support_offset(load, support);

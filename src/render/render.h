@@ -19,6 +19,7 @@
 #include "render/render_pipelines.h"
 #include "render/render_resources.h"
 #include "render/render_targets.h"
+#include "render_scene/scene_dynamic.h"
 #include "render/style_panel.h"
 
 // The renderer draws the game through the graphics card. Main thread only.
@@ -78,6 +79,7 @@ struct Renderer {
     Darkness darkness{};
 
     RenderFrame frame{};
+    SceneCache scene_cache{};
     SunCaster sun{};
     StageTimes times{};
     uint64_t frames = 0;  // that were shown

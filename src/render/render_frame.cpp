@@ -9,6 +9,8 @@
 #include "render/palette.h"
 #include "render/render.h"
 #include "render/render_lights.h"
+#include "render/weapon_sway.h"
+#include "render_scene/render_scene_doors.h"
 
 namespace {
 
@@ -223,6 +225,20 @@ void sun_update(Renderer& renderer, const Level& level) {
            .valid = level.outdoor};
 }
 
+// Everything that moves or is posed.
+void models_fill(Renderer& renderer, const Game& game, const LookValues& look) {
+    const float share = look[LOOK_SWAY] / 100;
+    const float seconds = weapon_sway_step(renderer.scene_cache.sway, game, share);
+    const SceneLook scene_look{
+        .steps = look[LOOK_TWOS] > 0.5f,
+        .step_rate = look[LOOK_TWOS_RATE],
+        .steps_place = look[LOOK_TWOS_PLACE] / 100,
+        .smear = look[LOOK_SMEAR] > 0.5f ? look[LOOK_SMEAR_LENGTH] / 100 : 0,
+    };
+    scene_build_dynamic(game, renderer.rigs, renderer.frame.models, renderer.frame.view, scene_look,
+                        seconds, renderer.scene_cache);
+}
+
 // --- To the card ---
 
 bool item_fits(const SceneBuilder& models, const DrawItem& item) {
@@ -288,6 +304,8 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     renderer.frame.view = view_of(game.view.camera, float(game.view.canvas.height), aspect);
     render_lights_gather(renderer, game);
     lists_clear(renderer.frame);
+    models_fill(renderer, game, look.values);
+    renderer.frame.panels = scene_build_doors_and_sets(game.level, LEVEL_LAYER_BASES);
     sun_update(renderer, game.level);
     uniform_fill(renderer, game, look);
     frame_upload(renderer);
