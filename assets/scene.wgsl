@@ -1059,6 +1059,30 @@ fn vs_clear(@builtin(vertex_index) i: u32) -> @builtin(position) vec4f {
 }
 
 // --- Sprites ---
+//
+// Everything that is no mesh is a flat quad: pictures, light, smoke, drawn effects and marks. All are
+// made of square pixels on a grid that is fixed to the quad. The low byte of kind.x says what it
+// shows, the rest is its mark for the grade; what the other values mean depends on the program.
+
+const HALO = 1u;
+const BEAM = 2u;
+const SPECK = 4u;
+const SHAFT = 5u;
+const FIRE = 6u;
+const STAR = 8u;
+const CHIP = 9u;
+const RING = 10u;
+const INRUSH = 11u;
+const SPLASH = 12u;  // from here on they lie on floors and walls, but for the orb
+const SCORCH = 13u;
+const DRIP = 14u;
+const ORB = 15u;
+const HOLE = 16u;
+const TARGET = 17u;  // from here on they are wide
+const FALL = 18u;
+const CRATER = 19u;
+const PLASMA = 8u;  // layer of the pictures
+const DIM = 0.25;   // mark of what keeps its colour but does not shine
 
 @vertex
 fn vs_sprite(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: vec4f,
@@ -1066,10 +1090,43 @@ fn vs_sprite(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: ve
     return SpriteOut(fr.view_proj * vec4f(p, 1.0), p, uv, col, kind);
 }
 
+// What lies on a surface stays in its place, but its depth moves toward the eye: then the surface,
+// its trims and small steps never come through.
 @vertex
 fn vs_flat(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: vec4f,
            @location(3) kind: vec2u) -> SpriteOut {
-    return SpriteOut(fr.view_proj * vec4f(p, 1.0), p, uv, col, kind);
+    let k = kind.x & 255u;
+    let to = fr.eye - p;
+    let d = length(to);
+    var pull = 0.0;
+    if (k >= TARGET) {
+        pull = 2.0 + 0.04 * d;
+    } else if (k >= SPLASH && k != ORB) {
+        pull = 0.5 + 0.012 * d;
+    }
+    let there = fr.view_proj * vec4f(p, 1.0);
+    let nearer = fr.view_proj * vec4f(p + to / max(d, 1.0) * min(pull, 0.5 * d), 1.0);
+    let clip = vec4f(there.xy / there.w * nearer.w, nearer.zw);
+    return SpriteOut(select(there, clip, pull > 0.0), p, uv, col, kind);
+}
+
+fn mark_of(kind: vec2u) -> f32 {
+    return f32(kind.x >> 8u) / 255.0;
+}
+
+// Of a direction on the quad, in full turns.
+fn turn_of(q: vec2f) -> f32 {
+    return atan2(q.y, q.x) / (2.0 * PI);
+}
+
+// 1 in the middle of each whole step of a, 0 between two.
+fn ray_of(a: f32) -> f32 {
+    return 1.0 - 2.0 * abs(fract(a) - 0.5);
+}
+
+// Light of the room on something without a shape.
+fn room_light(p: vec3f, seed: f32) -> vec3f {
+    return ambient(p, vec3f(0.0, 1.0, 0.0), seed) + ambient(p, normalize(fr.eye - p), seed);
 }
 
 @fragment
@@ -1078,22 +1135,397 @@ fn fs_icon(in: SpriteOut) -> @location(0) vec4f {
     if (tex.a < 0.5) {
         discard;
     }
-    return finish(linear(tex.rgb) * in.col.rgb, in.p, in.clip.xy, 0.25);
+    let cell = floor(16.0 * in.uv) + 0.5;
+    var c: vec3f;
+    if (in.kind.y == PLASMA) {
+        // One picture for every ball of energy: its own colour from the rim to a white-hot core.
+        let r = length(cell / 8.0 - 1.0);
+        let hot = floor(4.0 * saturate(1.15 - r)) / 4.0;
+        c = in.col.rgb * (0.30 + 1.05 * hot) * brightest(tex.rgb) + select(0.0, 0.85, r <= 0.26);
+        // Those of machines turn like a screw.
+        if (in.col.a > 3.5 && fract((2.0 * cell.x - cell.y) / 16.0) < 0.4) {
+            c *= 0.3;
+        }
+    } else {
+        let light = room_light(in.p, hash3(vec3f(cell, 2.0)));
+        c = linear(tex.rgb) * (light + in.col.rgb * in.col.a);
+    }
+    return finish(c, in.p, in.clip.xy, mark_of(in.kind));
 }
 
+// The beam of a spot lamp in dusty air: soft at the sides, thinning out toward the floor.
+fn shaft_glow(p: vec3f, uv: vec2f) -> f32 {
+    let v = uv.y;
+    let x = abs(2.0 * uv.x - 1.0) / mix(0.10, 1.0, v);
+    let swirl = 0.8 + 0.4 * hash3(floor(p / 9.0 + vec3f(0.0, 0.35 * fr.time, 0.0)));
+    let soft = saturate(1.0 - x);
+    return 0.30 * soft * soft * (3.0 - 2.0 * soft) * pow(1.0 - v, 1.4) * swirl +
+        0.05 * soft * (1.0 - v * v);
+}
+
+// u runs in world units along a beam; its flicker changes every two of them.
+fn beam_glow(uv: vec2f) -> f32 {
+    let x = abs(2.0 * uv.y - 1.0);
+    let n = hash3(vec3f(floor(0.5 * uv.x), floor(40.0 * fr.time), 5.0));
+    let soft = saturate(1.0 - x);
+    return select(0.0, 1.4, x < 0.22 + 0.12 * n) +
+        floor(6.0 * soft * soft) / 6.0 * (0.6 + 0.4 * n);
+}
+
+fn halo_glow(uv: vec2f) -> f32 {
+    let cell = floor(28.0 * uv);
+    let f = saturate(1.0 - length((cell + 0.5) / 14.0 - 1.0));
+    return floor(12.0 * f * f + 0.9 * hash3(vec3f(cell, 1.0))) / 12.0;
+}
+
+// Light that is added to the picture.
 @fragment
 fn fs_glow(in: SpriteOut) -> @location(0) vec4f {
-    return vec4f(0.0);
+    let kind = in.kind.x & 255u;
+    var a = 1.0;
+    if (kind == HALO) {
+        a = halo_glow(in.uv);
+    } else if (kind == SHAFT) {
+        a = shaft_glow(in.p, in.uv);
+    } else if (kind != SPECK) {
+        a = beam_glow(in.uv);
+    }
+    // The pillar of a beacon is seen across the plain.
+    let thick = length(in.p - fr.eye) * fr.haze.z / select(1300.0, 4200.0, kind == SHAFT);
+    let power = in.col.a * a * exp(-thick * thick);
+    let mark = min(1.5 * power, 1.0) * mark_of(in.kind);
+    if (kind == BEAM && fr.pal.x > 0.0) {
+        // A palette would turn its middle into plain white.
+        let c = mix(in.col.rgb, vec3f(1.0), select(0.0, 0.35, power >= 1.2));
+        return vec4f(c * min(pow(power, 0.7), 1.0), mark);
+    }
+    return vec4f(pow(in.col.rgb * power, vec3f(1.0 / 1.6)), mark);
 }
 
 @fragment
 fn fs_smoke(in: SpriteOut) -> @location(0) vec4f {
-    return vec4f(0.0);
+    let cell = floor(22.0 * in.uv);
+    let q = (cell + 0.5) / 11.0 - 1.0;
+    let seed = f32(in.kind.y);
+    let rough = 0.35 * hash3(vec3f(floor(cell / 3.0), seed)) + 0.2 * hash3(vec3f(cell, seed + 7.0));
+    let body = saturate(2.2 * (1.0 - length(q) - rough));
+    let a = floor(5.0 * body + 0.5) / 5.0 * in.col.a;
+    if (a < 0.02) {
+        discard;
+    }
+    let shade = 0.75 - 0.25 * q.y;  // lighter at the top
+    let c = (in.col.rgb + 0.22 * room_light(in.p, rough)) * shade;
+    return vec4f(finish(c, in.p, in.clip.xy, 0.0).rgb, a);
+}
+
+// --- Drawn effects, in a few flat colours ---
+
+// From soot to white heat, in steps of 1.
+fn flame(level: f32, c: vec3f) -> vec3f {
+    if (level < 1.0) {
+        return vec3f(0.13, 0.10, 0.12);
+    } else if (level < 2.0) {
+        return 0.5 * c * c * c * c * c + vec3f(0.04, 0.01, 0.05);
+    } else if (level < 3.0) {
+        return 0.95 * c * c * c;
+    } else if (level < 4.0) {
+        return c;
+    }
+    return mix(c, vec3f(1.0), 0.65);
+}
+
+// What the drawings below give for a pixel: a level of the flame, or one of these.
+const GONE = -1.0;
+const DARK = -2.0;  // the colour comes with it
+
+struct Drawn {
+    level: f32,
+    dark: vec3f,
+}
+
+fn burning(level: f32) -> Drawn {
+    return Drawn(max(level, 0.0), vec3f(0.0));
+}
+
+fn dark(c: vec3f) -> Drawn {
+    return Drawn(DARK, c);
+}
+
+fn gone() -> Drawn {
+    return Drawn(GONE, vec3f(0.0));
+}
+
+// Uneven rays; later only its rim is left.
+fn star(q: vec2f, t: f32, seed: f32) -> Drawn {
+    let n = 5.0 + floor(4.0 * hash3(vec3f(seed, 1.0, 2.0)));
+    let a = turn_of(q) * n + n * hash3(vec3f(seed, 2.0, 2.0)) + n;
+    let reach = 0.55 + 0.45 * hash3(vec3f(floor(a) % n, seed, 3.0));
+    let r = length(q) / mix(0.24, reach, pow(ray_of(a), 2.4));
+    let late = t > 0.5;
+    if (r > 1.0 || (late && r < 0.55)) {
+        return gone();
+    }
+    let level = select(select(2.5, 3.5, r < 0.72), 4.5, r < 0.42);
+    return burning(level - select(0.0, 1.0, late));
+}
+
+// Runs out and breaks up.
+fn ring(q: vec2f, t: f32, seed: f32) -> Drawn {
+    let h = hash3(vec3f(floor(18.0 * (turn_of(q) + 0.5)), seed, 6.0));
+    let at = mix(0.30, 0.90, 1.0 - (1.0 - t) * (1.0 - t)) + 0.10 * (h - 0.5);
+    let x = 1.0 - abs(length(q) - at) / mix(0.36, 0.10, t);
+    if (x < 0.0 || h < 1.6 * (t - 0.45)) {
+        return gone();
+    }
+    return burning(2.2 + 2.6 * x - floor(2.0 * t));
+}
+
+// Everything rushes into one point, which then goes out.
+fn inrush(q: vec2f, t: f32, seed: f32) -> Drawn {
+    let r = length(q);
+    let a = 16.0 * (turn_of(q) + 0.5);
+    let h = hash3(vec3f(floor(a), seed, 7.0));
+    let at = (0.45 + 0.55 * h) * pow(1.0 - t, 1.4);
+    let hole = 0.30 * (1.0 - t);
+    if (r < hole) {
+        return dark(vec3f(0.045, 0.015, 0.085));
+    } else if (r < hole + 0.13) {
+        return burning(4.5 - floor(2.0 * t));
+    } else if (abs(fract(a) - 0.5) < 0.34 && r > at && r < at + 0.26 * (1.0 - t) + 0.05) {
+        return burning(select(3.5, 2.5, h > 0.5));
+    }
+    return gone();
+}
+
+// Smoke has three tones of the light in the room.
+fn smoke_tone(p: vec3f, side: f32, seed: f32) -> vec3f {
+    let light = room_light(p, seed);
+    let dim = 0.10 * (luminance(light) * vec3f(1.04, 1.0, 0.95) + 0.4 * light) +
+        vec3f(0.011, 0.010, 0.010);
+    let room = pow(film(dim * fr.exposure), vec3f(1.0 / 2.2));
+    return room * select(select(0.50, 0.95, side > -0.20), 1.60, side > 0.48);
+}
+
+// A heap of balls that swell, rise and burn out from within.
+fn heap(p: vec3f, q: vec2f, t: f32, seed: f32, fire: bool) -> Drawn {
+    let grow = 1.0 - (1.0 - t) * (1.0 - t) * (1.0 - t);
+    var best = -1.0;
+    var side = 0.0;  // how far it faces the light
+    for (var i = 0; i < select(5, 10, fire); i++) {
+        let k = f32(i);
+        let h1 = hash3(vec3f(k, seed, 1.0));
+        let h2 = hash3(vec3f(k, seed, 2.0));
+        let h3 = hash3(vec3f(k, seed, 3.0));
+        let turn = 2.4 * k + 1.5 * h1 + seed;
+        let off = (0.06 + 0.56 * sqrt(h2)) * (0.30 + 0.70 * grow);
+        let at = vec2f(cos(turn), sin(turn)) * off - vec2f(0.0, 0.26 * t * h3);
+        let old = saturate(1.2 * t - 0.18 * h2 + 0.05);
+        let r = (0.22 + 0.17 * h3) * (0.50 + 0.65 * grow) *
+            (1.0 - 0.75 * smoothstep(0.55 + 0.25 * h1, 1.05, old));
+        let d = (q - at) / r;
+        let l = length(d);
+        let burnt_out = length(d - vec2f(0.28, -0.22)) < 1.15 * smoothstep(0.50, 1.0, old);
+        if (l > 1.0 || burnt_out) {
+            continue;
+        }
+        let heat = 1.5 * (1.0 - l) + select(0.0, 2.5 * (1.0 - 1.75 * old), fire);
+        if (heat > best) {
+            best = heat;
+            side = dot(d, vec2f(-0.45, -0.75));
+        }
+    }
+    if (best < 0.0 && side == 0.0) {
+        return gone();
+    } else if (fire && best >= 1.0) {
+        return burning(min(best, 4.5));
+    }
+    return dark(smoke_tone(p, side, hash3(vec3f(q, seed))));
+}
+
+// A ball of nothing: a black core that takes the light, a thin rim of fire and three arms that wind
+// in. t shrinks the core to a point.
+fn orb(q: vec2f, t: f32, c: vec3f) -> Drawn {
+    let r = length(q);
+    let angle = atan2(q.y, q.x);
+    let core = mix(0.40, 0.10, t);
+    if (r < core) {
+        // A faint swirl in the black, so that it reads as a ball and not as a hole.
+        let w = angle + 9.0 * r - 5.0 * fr.time;
+        let shines = fract(w / PI) >= 0.82 && r >= 0.45 * core;
+        return dark(select(vec3f(0.010, 0.004, 0.012), 0.30 * c * c * c * c, shines));
+    } else if (r < core + 0.07 + 0.05 * t) {
+        return burning(4.5);
+    }
+    let spin = fr.time * (3.0 + 9.0 * t);
+    let arm = ray_of(3.0 * angle / (2.0 * PI) + 1.1 * log(max(r - core, 0.02)) + spin);
+    let reach = mix(0.95, 0.62, t);
+    if (r < reach && arm < 0.30 * (1.0 - (r - core) / (reach - core))) {
+        return burning(select(2.5, 3.5, r < core + 0.2));
+    }
+    return gone();
+}
+
+// --- Marks on floors and walls ---
+
+struct Spot {
+    cell: vec2f,  // pixel of the picture
+    q: vec2f,     // its middle, -1 to 1
+    r: f32,
+    lumps: f32,  // unevenness of the ground
+    seed: f32,
+    t: f32,  // 0 new, 1 over
+    on_wall: bool,
+}
+
+// Disc, ring and cross hairs; they blink faster toward the end.
+fn target_drawn(s: Spot) -> Drawn {
+    let blink = select(0.0, 1.0, fract(fr.time * (2.0 + 7.0 * s.t)) >= 0.35);
+    let is_dash = fract(12.0 * turn_of(s.q) + 0.4 * fr.time) <= 0.62;
+    let on_hair = min(abs(s.q.x), abs(s.q.y)) < 0.07 && s.r > 0.24 && s.r < 0.72;
+    let fill = 0.86 * s.t;
+    if (s.r > 0.86 && s.r < 1.0 && is_dash) {
+        return burning(3.6 + 0.8 * blink);
+    } else if (s.r < 0.1) {
+        return burning(3.5 + blink);
+    } else if (abs(s.r - fill) < 0.05 && s.t > 0.05) {
+        return burning(4.4);
+    } else if (on_hair) {
+        return burning(2.6 + blink);
+    } else if (s.r < fill) {
+        return burning(1.6 + 0.6 * blink);
+    }
+    return gone();
+}
+
+// A shadow that spreads and darkens, a glowing ring round it and one that runs in.
+fn fall_drawn(s: Spot) -> Drawn {
+    let blink = select(0.0, 1.0, fract(fr.time * (3.0 + 9.0 * s.t)) >= 0.4);
+    let closing = 0.86 * (1.0 - fract(fr.time * (0.7 + 2.6 * s.t)));
+    if (s.r > 0.88 - 0.05 * hash3(vec3f(s.cell, s.seed)) && s.r < 1.0) {
+        return burning(3.3 + 0.8 * blink + 0.6 * s.t);
+    } else if (abs(s.r - closing) < 0.035 && s.t > 0.08) {
+        return burning(2.6 + 1.4 * s.t);
+    } else if (s.r < mix(0.25, 0.95, s.t * s.t) &&
+               hash3(vec3f(s.cell, s.seed + 3.0)) < 0.30 + 0.62 * s.t) {
+        return dark(vec3f(0.016, 0.011, 0.009));
+    }
+    return gone();
+}
+
+// Soot in a ragged bowl, cracks running out, embers in the middle that cool within seconds.
+fn crater(s: Spot) -> Drawn {
+    let lumpy = s.r + 0.45 * s.lumps;
+    if (lumpy > 1.0 || hash3(vec3f(s.cell, s.seed + 5.0)) < 5.0 * (s.t - 0.8)) {
+        return gone();
+    }
+    let heat = 9.0 * (0.6 - s.r) - 34.0 * s.t + 2.5 * s.lumps;
+    let crack = abs(fract(7.0 * turn_of(s.q) + 0.13 * s.seed + s.lumps) - 0.5);
+    if (heat > 1.0) {
+        return burning(min(heat, 4.3));
+    } else if (crack < 0.035 + 0.025 * s.r && s.r > 0.3) {
+        return dark(vec3f(0.008, 0.006, 0.006));
+    }
+    return dark(mix(vec3f(0.026, 0.020, 0.019), vec3f(0.070, 0.055, 0.046),
+                    smoothstep(0.55, 0.95, lumpy)));
+}
+
+// A hot spot that cools to soot.
+fn scorch(s: Spot) -> Drawn {
+    if (s.r + s.lumps > 1.05) {
+        return gone();
+    }
+    let heat = 6.5 * (1.0 - 1.55 * s.r - 0.5 * s.lumps) - 6.0 * s.t;
+    if (heat < 1.0) {
+        return dark(vec3f(0.055, 0.045, 0.065));
+    }
+    return burning(min(heat, 4.5));
+}
+
+// Fingers that shoot out, or a puddle that sags and drips.
+fn puddle(s: Spot, shoots: bool) -> Drawn {
+    let a = 11.0 * turn_of(s.q) + s.seed;
+    let reach = hash3(vec3f((floor(a) + 22.0) % 11.0, s.seed, 8.0));
+    var edge = s.r / (mix(0.34, 0.45 + 0.55 * reach, pow(ray_of(a), 1.6)) *
+                      select(0.80, 0.35 + 0.65 * sqrt(s.t), shoots));
+    if (!shoots && s.on_wall && s.q.y > 0.0) {
+        // Every few pixels a drop runs down at its own pace.
+        let run = hash3(vec3f(floor(s.cell.x / 2.0), s.seed, 4.0));
+        if (run > 0.45 && abs(s.q.x) < 0.5 && s.q.y < 0.25 + (run - 0.3) * min(4.0 * s.t, 1.0)) {
+            edge = min(edge, 0.75);
+        }
+    }
+    if (edge > 1.0) {
+        return gone();
+    } else if (shoots) {
+        return burning(max(4.4 - 2.2 * edge, 1.0) + 0.01);
+    }
+    let wave = fract(2.0 * puff(0.22 * s.cell + s.seed) + 0.5 * edge - 0.11 * floor(7.0 * fr.time));
+    let level = 1.0 + floor(3.0 * wave) + select(0.0, 1.0, edge <= 0.55) - floor(2.2 * s.t);
+    return burning(max(level, 1.0) + 0.01);
+}
+
+fn landed(kind: u32, s: Spot) -> Drawn {
+    if (kind == TARGET) {
+        return target_drawn(s);
+    } else if (kind == FALL) {
+        return fall_drawn(s);
+    } else if (kind == CRATER) {
+        return crater(s);
+    } else if (hash3(vec3f(s.cell, s.seed + 5.0)) < 3.0 * (s.t - 0.65)) {
+        return gone();  // pixel by pixel
+    } else if (kind == SCORCH) {
+        return scorch(s);
+    }
+    return puddle(s, kind == SPLASH);
+}
+
+// Stays, and goes pixel by pixel in its last fifth: a pit in a ring of soot.
+fn bullet_hole(s: Spot, mark: f32) -> vec4f {
+    let edge = s.r + 0.8 * s.lumps;
+    if (edge > 1.0 || hash3(vec3f(s.cell, s.seed + 9.0)) < 5.0 * (s.t - 0.8)) {
+        discard;
+    }
+    return vec4f(select(vec3f(0.05, 0.042, 0.045), vec3f(0.012, 0.010, 0.012), edge < 0.42), mark);
 }
 
 @fragment
 fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
-    return finish(in.col.rgb, in.p, in.clip.xy, 0.25);
+    let kind = in.kind.x & 255u;
+    let mark = mark_of(in.kind);
+    if (kind == CHIP) {
+        return vec4f(in.col.rgb, mark);
+    }
+    let t = in.col.a;
+    let grid = f32(in.kind.y >> 16u);
+    let cell = floor(grid * in.uv);
+    let q = (cell + 0.5) / grid * 2.0 - 1.0;
+    let seed = f32(in.kind.y & 0xFFFFu);
+    var drawn: Drawn;
+    if (kind == ORB) {
+        drawn = orb(q, t, in.col.rgb);
+    } else if (kind >= SPLASH) {
+        let own = f32((in.kind.y >> 1u) & 0x7FFFu);
+        let lumps = 0.16 * hash3(vec3f(cell, own)) + 0.40 * puff(0.35 * cell + own);
+        let spot = Spot(cell, q, length(q), lumps, own, t, (in.kind.y & 1u) == 1u);
+        if (kind == HOLE) {
+            return bullet_hole(spot, mark);
+        }
+        drawn = landed(kind, spot);
+    } else if (kind == STAR) {
+        drawn = star(q, t, seed);
+    } else if (kind == RING) {
+        drawn = ring(q, t, seed);
+    } else if (kind == INRUSH) {
+        drawn = inrush(q, t, seed);
+    } else {
+        drawn = heap(in.p, q, t, seed, kind == FIRE);
+    }
+    if (drawn.level == GONE) {
+        discard;
+    } else if (drawn.level == DARK) {
+        return vec4f(drawn.dark, DIM);
+    }
+    return vec4f(flame(drawn.level, in.col.rgb), mark);
 }
 
 // --- Sky ---

@@ -11,6 +11,7 @@
 #include "render/render_lights.h"
 #include "render/weapon_sway.h"
 #include "render_scene/render_scene_doors.h"
+#include "render_scene/scene_static.h"
 
 namespace {
 
@@ -226,7 +227,7 @@ void sun_update(Renderer& renderer, const Level& level) {
 }
 
 // Everything that moves or is posed.
-void models_fill(Renderer& renderer, const Game& game, const LookValues& look) {
+DynamicSceneResult models_fill(Renderer& renderer, const Game& game, const LookValues& look) {
     const float share = look[LOOK_SWAY] / 100;
     const float seconds = weapon_sway_step(renderer.scene_cache.sway, game, share);
     const SceneLook scene_look{
@@ -235,8 +236,26 @@ void models_fill(Renderer& renderer, const Game& game, const LookValues& look) {
         .steps_place = look[LOOK_TWOS_PLACE] / 100,
         .smear = look[LOOK_SMEAR] > 0.5f ? look[LOOK_SMEAR_LENGTH] / 100 : 0,
     };
-    scene_build_dynamic(game, renderer.rigs, renderer.frame.models, renderer.frame.view, scene_look,
-                        seconds, renderer.scene_cache);
+    return scene_build_dynamic(game, renderer.rigs, renderer.frame.models, renderer.frame.view,
+                               scene_look, seconds, renderer.scene_cache);
+}
+
+// Light, smoke, drawings and marks.
+void sprites_fill(Renderer& renderer, const Game& game, const LookValues& look,
+                  const DynamicSceneResult& moving) {
+    const auto power = [&look](LookIndex toggle, LookIndex number) {
+        return look[toggle] > 0.5f ? look[number] / 100 : 0;
+    };
+    const bool toon = look[LOOK_TOON] > 0.5f;
+    const SpriteLook sprite_look{
+        .toon = toon,
+        .toon_rate = toon ? look[LOOK_TOON_RATE] : 60,
+        .toon_size = toon ? look[LOOK_TOON_SIZE] / 100 : 1,
+        .halo_power = power(LOOK_AIR, LOOK_AIR_POWER),
+        .shaft_power = power(LOOK_SHAFTS, LOOK_SHAFT_POWER),
+        .dust_power = power(LOOK_DUST, LOOK_DUST_POWER),
+    };
+    scene_build_static(game, {}, moving, sprite_look, renderer.frame.sprites);
 }
 
 // --- To the card ---
@@ -259,7 +278,7 @@ void list_upload(const RenderDevice& card, gpu::Buffer buffer, const std::vector
 }
 
 void sprites_upload(Renderer& renderer) {
-    const SpriteLists& sprites = renderer.frame.sprites;
+    const SpriteBuilder& sprites = renderer.frame.sprites;
     size_t filled = 0;
     for (const auto* list : {&sprites.icons, &sprites.smoke, &sprites.flats, &sprites.glows}) {
         list_upload(renderer.card, renderer.resources.sprite_vertices, *list,
@@ -268,7 +287,22 @@ void sprites_upload(Renderer& renderer) {
     }
 }
 
-void frame_upload(Renderer& renderer) {
+void lists_clear(RenderFrame& frame) {
+    frame.models.insts.clear();
+    frame.models.bones.assign(1, Bone{});
+    frame.models.draws.clear();
+    frame.models.vertices.clear();
+    frame.panels.clear();
+    sprites_clear(frame.sprites, frame.view);
+}
+
+}  // namespace
+
+uint32_t look_sector(const Level& level) {
+    return level.look.value_or(level.index);
+}
+
+void render_frame_send(Renderer& renderer) {
     const RenderDevice& card = renderer.card;
     const RenderResources& to = renderer.resources;
     RenderFrame& frame = renderer.frame;
@@ -283,30 +317,16 @@ void frame_upload(Renderer& renderer) {
     sprites_upload(renderer);
 }
 
-void lists_clear(RenderFrame& frame) {
-    frame.models.insts.clear();
-    frame.models.bones.assign(1, Bone{});
-    frame.models.draws.clear();
-    frame.models.vertices.clear();
-    frame.panels.clear();
-    frame.sprites = {};
-}
-
-}  // namespace
-
-uint32_t look_sector(const Level& level) {
-    return level.look.value_or(level.index);
-}
-
 void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look) {
     const RenderTargets& targets = renderer.targets;
     const float aspect = float(targets.picture_width) / float(targets.picture_height);
     renderer.frame.view = view_of(game.view.camera, float(game.view.canvas.height), aspect);
     render_lights_gather(renderer, game);
     lists_clear(renderer.frame);
-    models_fill(renderer, game, look.values);
+    const DynamicSceneResult moving = models_fill(renderer, game, look.values);
     renderer.frame.panels = scene_build_doors_and_sets(game.level, LEVEL_LAYER_BASES);
+    sprites_fill(renderer, game, look.values, moving);
     sun_update(renderer, game.level);
     uniform_fill(renderer, game, look);
-    frame_upload(renderer);
+    render_frame_send(renderer);
 }

@@ -72,7 +72,7 @@ struct RenderFrame {
     std::vector<Light> lights{};  // the sector's lamps first
     SceneBuilder models{};
     std::vector<WorldVertex> panels{};  // doors and drains
-    SpriteLists sprites{};
+    SpriteBuilder sprites{};
     FrameUniform uniform{};
     bool sun_is_new = false;  // its shadows have to be drawn again
     bool graded = false;      // the picture is drawn over once more
@@ -80,6 +80,9 @@ struct RenderFrame {
 
 // Fills the frame of the renderer from the game and sends it to the card.
 void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look);
+
+// Sends the lists of the frame to the card, as far as it has room for them.
+void render_frame_send(Renderer& renderer);
 
 // The number of the sector that decides palette, textures and look.
 uint32_t look_sector(const Level& level);

@@ -51,7 +51,7 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
 }
 
 void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
-    const SpriteLists& sprites = renderer.frame.sprites;
+    const SpriteBuilder& sprites = renderer.frame.sprites;
     gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
     size_t first = 0;
     const auto draw = [&](const std::vector<SpriteVert>& list, Pipeline pipeline) {

@@ -50,7 +50,7 @@ void buffers_make(gpu::Device device, RenderResources& out) {
     out.casters = make(BufferUsage::uniform, CASTER_LIMIT * CASTER_STEP);
     out.model_vertices = make(BufferUsage::vertex, MODEL_VERTEX_LIMIT * 32);
     out.panel_vertices = make(BufferUsage::vertex, PANEL_VERTEX_LIMIT * 32);
-    out.sprite_vertices = make(BufferUsage::vertex, SPRITE_VERTEX_LIMIT * 44);
+    out.sprite_vertices = make(BufferUsage::vertex, SPRITE_VERTEX_LIMIT * sizeof(SpriteVert));
     out.palette = make(BufferUsage::uniform, PALETTE_LIMIT * sizeof(Vec4));
 }
 

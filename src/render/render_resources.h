@@ -11,6 +11,7 @@
 #include "platform/gpu.h"
 #include "render/render_device.h"
 #include "render/render_pipelines.h"
+#include "render_scene/drawn.h"
 #include "rigs/rig.h"
 #include "textures/texture_upload.h"
 
@@ -23,7 +24,6 @@ constexpr size_t CASTER_LIMIT = 1024;  // shadow views, the sun's included
 constexpr size_t CASTER_STEP = 256;    // bytes from one to the next
 constexpr size_t MODEL_VERTEX_LIMIT = 196'608;
 constexpr size_t PANEL_VERTEX_LIMIT = 16'384;  // doors and drains
-constexpr size_t SPRITE_VERTEX_LIMIT = 49'152;
 constexpr uint32_t LOOKUP_SIDE = 40;  // of the palette cubes
 constexpr size_t PALETTE_LIMIT = 512;
 

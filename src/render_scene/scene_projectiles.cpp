@@ -3,55 +3,14 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
-#include "levels/world.h"
+#include "render_scene/drawn.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
+#include "render_scene/shot_looks.h"
 
 namespace {
 
 constexpr float SHOT_MARK = 1.25f;
-constexpr float FALL_SPEED = 720;
-
-struct ShotForm {
-    std::string_view rig{};  // empty: no body, only light
-    float scale = 1;
-};
-
-ShotForm shot_form(ProjectileType type) {
-    switch (type) {
-        case ProjectileType::rocket:
-        case ProjectileType::seeker:
-            return {"proj_missile", 1};
-        case ProjectileType::mine:
-            return {"proj_mine", 1};
-        case ProjectileType::siege_shell:
-            return {"proj_missile", 1.6f};
-        case ProjectileType::pod:
-            return {"proj_missile", 0.62f};
-        case ProjectileType::splitter:
-            return {"proj_missile", 1.15f};
-        case ProjectileType::falling_shell:
-            return {"proj_missile", 1.1f};
-        case ProjectileType::machine_rocket:
-            return {"proj_missile", 0.85f};
-        default:
-            return {};
-    }
-}
-
-Vec3 direction_of(const Projectile& shot) {
-    const Vec3 way{shot.dx, shot.dy, shot.dz};
-    const float size = length(way);
-    return size > 0 ? way * (1 / size) : Vec3{1, 0, 0};
-}
-
-// Strikes from above hang in the sky until shortly before they land.
-bool waits_in_sky(const Level& level, const Projectile& shot) {
-    if (shot.type != ProjectileType::falling_shell && shot.type != ProjectileType::falling_acid)
-        return false;
-    const float height = shot.y - level_floor_at(level, shot.x, shot.z);
-    return height / FALL_SPEED + 0.08f < 1.3f - shot.age;
-}
 
 // Along its flight, turned about it by `roll`.
 void inst_fly(Inst& inst, Vec3 forward, float roll, float scale) {
@@ -71,7 +30,7 @@ void load_draw(ScenePass& pass, size_t number, const Projectile& shot) {
     const float clock = pass.game.clock;
     const uint32_t inst = scene_push_idle_rig(pass.out, pass.rigs[*rig].rig, uint32_t(*rig),
                                               clock + float(number), place, 0, 1);
-    const Vec3 along = direction_of({.dx = shot.dx, .dz = shot.dz});
+    const Vec3 along = unit({shot.dx, 0, shot.dz + 1e-5f});
     const float angle = 7 * clock + float(number), scale = 1.15f;
     const float c = std::cos(angle) * scale, s = std::sin(angle) * scale;
     inst_turn(pass.out.insts[inst], along * c + Vec3{0, s, 0}, along * -s + Vec3{0, c, 0},
@@ -80,15 +39,15 @@ void load_draw(ScenePass& pass, size_t number, const Projectile& shot) {
                    place, 18);
 }
 
-void shot_draw(ScenePass& pass, size_t number, const Projectile& shot) {
-    const ShotForm form = shot_form(shot.type);
-    const auto rig = rig_index_by_name(pass.rigs, form.rig);
-    if (!rig || waits_in_sky(pass.game.level, shot)) return;
-    const Vec3 place = Vec3{shot.x, shot.y, shot.z} + shot.draw_offset;
+void shot_draw(ScenePass& pass, const ShotStarts& starts, size_t number, const Projectile& shot) {
+    const ShotLook& look = shot_look(shot.type);
+    if (look.form != ShotForm::model || shot_waits_in_sky(pass.game.level, shot)) return;
+    const auto rig = rig_index_by_name(pass.rigs, look.rig);
+    if (!rig) return;
+    const auto [place, way] = shot_place(starts, shot);
     const uint32_t inst = scene_push_idle_rig(pass.out, pass.rigs[*rig].rig, uint32_t(*rig),
                                               float(number) + pass.game.clock, place, 0, 1);
-    const float roll = shot.from_marine ? 0 : TAU * 1.5f * shot.age + 0.6f;
-    inst_fly(pass.out.insts[inst], direction_of(shot), roll, form.scale);
+    inst_fly(pass.out.insts[inst], way, shot.from_marine ? 0 : shot_roll(shot), look.rig_scale);
     pass.out.insts[inst].mark = SHOT_MARK;
     scene_draw_rig(pass, *rig, inst, stable_hash(uint64_t(number), place.x, place.y, place.z),
                    place, 16);
@@ -98,10 +57,11 @@ void shot_draw(ScenePass& pass, size_t number, const Projectile& shot) {
 
 void scene_projectiles(ScenePass& pass) {
     const auto& shots = pass.game.projectiles;
+    const ShotStarts starts = shot_starts(pass.game, pass.view.eye, pass.result.muzzle);
     for (size_t i = 0; i < shots.size(); ++i) {
         if (shots[i].type == ProjectileType::thrown_load)
             load_draw(pass, i, shots[i]);
         else
-            shot_draw(pass, i, shots[i]);
+            shot_draw(pass, starts, i, shots[i]);
     }
 }

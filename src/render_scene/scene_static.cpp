@@ -1,0 +1,15 @@
+#include "render_scene/scene_static.h"
+
+void scene_build_static(const Game& game, std::span<const FxParticle> particles,
+                        const DynamicSceneResult& moving, const SpriteLook& look,
+                        SpriteBuilder& out) {
+    SpritePass pass{game, particles, moving, look, out};
+    drawn_particles(pass);
+    drawn_muzzle_flash(pass);
+    drawn_shots(pass);
+    drawn_events(pass);
+    drawn_shot_beams(pass);
+    drawn_arrivals(pass);
+    drawn_beams(pass);
+    sprites_join_drawings(out);
+}

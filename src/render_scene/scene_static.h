@@ -1,0 +1,43 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "game/game.h"
+#include "render_scene/drawn.h"
+#include "render_scene/scene_dynamic.h"
+
+// Everything of a frame that is light, smoke, drawing or mark. It reads the game and what was found
+// out while the moving things were posed, and fills the lists of the SpriteBuilder.
+
+// The look settings that it follows. A strength of 0 is off.
+struct SpriteLook {
+    bool toon = false;      // explosions are drawn by hand
+    float toon_rate = 60;   // drawings a second
+    float toon_size = 1;    // of the drawings
+    float halo_power = 0;   // of lamps
+    float shaft_power = 0;  // beams of lamps in the air
+    float dust_power = 0;   // motes in the light
+};
+
+void scene_build_static(const Game& game, std::span<const FxParticle> particles,
+                        const DynamicSceneResult& moving, const SpriteLook& look,
+                        SpriteBuilder& out);
+
+// --- For its sections, each in a file of its own
+
+struct SpritePass {
+    const Game& game;
+    std::span<const FxParticle> particles;
+    const DynamicSceneResult& moving;
+    const SpriteLook& look;
+    SpriteBuilder& out;
+};
+
+void drawn_particles(SpritePass& pass);
+void drawn_muzzle_flash(SpritePass& pass);
+void drawn_shots(SpritePass& pass);
+void drawn_events(SpritePass& pass);
+void drawn_shot_beams(SpritePass& pass);
+void drawn_arrivals(SpritePass& pass);  // light from above on marines who arrive
+void drawn_beams(SpritePass& pass);     // draws the beams of all

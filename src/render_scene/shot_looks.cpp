@@ -1,0 +1,61 @@
+#include "render_scene/shot_looks.h"
+
+#include "base/numbers.h"
+#include "levels/world.h"
+#include "render_scene/drawn.h"
+
+namespace {
+
+constexpr float FALL_SPEED = 720;
+constexpr float FALL_START = 1.3f;  // seconds
+constexpr float MERGED = 300;       // where a shot has found from the muzzle to its true path
+
+const MarineAimRay* aim_ray_of(const Game& game, uint8_t id) {
+    for (const MarineAimRay& ray : game.view.aim_rays)
+        if (ray.id == id) return &ray;
+    return nullptr;
+}
+
+}  // namespace
+
+bool shot_waits_in_sky(const Level& level, const Projectile& shot) {
+    if (shot.type != ProjectileType::falling_shell && shot.type != ProjectileType::falling_acid)
+        return false;
+    const float height = shot.y - level_floor_at(level, shot.x, shot.z);
+    return height / FALL_SPEED + 0.08f < FALL_START - shot.age;
+}
+
+ShotStarts shot_starts(const Game& game, Vec3 eye, const std::optional<Vec3>& own_muzzle) {
+    ShotStarts out;
+    if (own_muzzle) out.entries[out.count++] = {eye, *own_muzzle};
+    for (size_t i = 0; i < game.players.size() && out.count < out.entries.size(); ++i) {
+        const Player& marine = game.players[i];
+        const MarineAimRay* ray = aim_ray_of(game, marine.id);
+        if (i == game.local_index || !marine.alive || !ray) continue;
+        out.entries[out.count++] = {
+            {marine.x, marine.y, marine.z},
+            ray->origin
+        };
+    }
+    return out;
+}
+
+ShotPlace shot_place(const ShotStarts& starts, const Projectile& shot) {
+    const Vec3 pos = Vec3{shot.x, shot.y, shot.z} + shot.draw_offset;
+    const Vec3 way = unit({shot.dx, shot.dy, shot.dz + 1e-5f});
+    if (!shot.from_marine || shot.shoulder) return {pos, way};
+    for (const ShotStart& start : starts) {
+        const float flown = dot(way, pos - start.eye);
+        const float aside = length(pos - start.eye - way * flown);
+        const float on_line = clamp(1 - (aside - 12) / 16, 0, 1);
+        const float share = on_line * clamp(1 - (flown - 18) / MERGED, 0, 1);
+        if (flown < 0 || share <= 0) continue;
+        const Vec3 shift = start.muzzle - (start.eye + way * 18 - Vec3{0, 4, 0});
+        return {pos + shift * share, unit(way - shift * (on_line / MERGED))};
+    }
+    return {pos, way};
+}
+
+float shot_roll(const Projectile& shot) {
+    return 0.6f + TAU * 1.5f * shot.age;
+}

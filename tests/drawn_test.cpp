@@ -1,0 +1,102 @@
+#include "render_scene/drawn.h"
+
+#include <gtest/gtest.h>
+
+#include "game/game.h"
+#include "render_scene/scene_static.h"
+#include "render_scene/shot_looks.h"
+#include "small_level.h"
+
+namespace {
+
+// Looks along x from the origin.
+SceneView view_along_x() {
+    return {
+        .right = {0, 0, 1},
+          .up = {0, 1, 0},
+          .forward = {1, 0, 0}
+    };
+}
+
+void star_push(SpriteBuilder& out, float distance) {
+    flat_drawing_push(out, SpriteShape::star, {distance, 0, 0}, 1, {}, 0, distance);
+}
+
+}  // namespace
+
+TEST(Drawn, TheFarthestDrawingsGiveWayToTheOthers) {
+    const std::pair<size_t, std::vector<uint32_t>> cases[] = {
+        {SPRITE_VERTEX_LIMIT - 18, {30, 20, 10}},
+        {SPRITE_VERTEX_LIMIT - 17, {20, 10}    },
+        {SPRITE_VERTEX_LIMIT - 11, {10}        },
+        {SPRITE_VERTEX_LIMIT + 6,  {}          },
+    };
+    for (const auto& [glows, left] : cases) {
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        out.glows.resize(glows);
+        for (const float distance : {20.0f, 10.0f, 30.0f}) star_push(out, distance);
+        sprites_join_drawings(out);
+        std::vector<uint32_t> seeds;
+        for (size_t i = 0; i < out.flats.size(); i += 6)
+            seeds.push_back(out.flats[i].kind.detail & 0xFFFF);
+        EXPECT_EQ(seeds, left) << glows;
+    }
+}
+
+TEST(Drawn, ADrawingComesForwardWithoutChangingOnTheScreen) {
+    SpriteBuilder out;
+    sprites_clear(out, view_along_x());
+    flat_drawing_push(out, SpriteShape::star, {100, 40, 0}, 10, {}, 0, 0);
+    const Vec3 corner = out.drawn[1].p;  // above, to the right
+    EXPECT_LT(corner.x, 96);
+    EXPECT_FLOAT_EQ(corner.y / corner.x, 0.5f);
+    EXPECT_FLOAT_EQ(corner.z / corner.x, 0.1f);
+}
+
+TEST(Drawn, AFloorDrawingClimbsStepsButNoLedges) {
+    const Level level = level_from_map(".1/.2");
+    SpriteBuilder out;
+    const auto highest = [&](float z) {
+        out.drawn.clear();
+        floor_drawing_push(out, level, {64, 1, z}, 10, 1, {}, {}, 0);
+        float top = 0;
+        for (const SpriteVert& corner : out.drawn) top = std::max(top, corner.p.y);
+        return top;
+    };
+    EXPECT_EQ(highest(32), 25);
+    EXPECT_EQ(highest(96), 1);
+}
+
+TEST(Drawn, AMarinesShotLeavesTheMuzzleAndFindsItsPath) {
+    const Vec3 eye{0, 45, 0}, muzzle{18, 35, 6};
+    const ShotStarts starts{
+        {eye, muzzle}
+    };
+    const auto place = [&](float flown, bool from_marine) {
+        return shot_place(starts, {.x = flown, .y = 45, .dx = 1, .from_marine = from_marine}).pos;
+    };
+    EXPECT_LT(length(place(18, true) - muzzle), 5);
+    EXPECT_EQ(place(18, false), (Vec3{18, 45, 0}));
+    EXPECT_EQ(place(320, true), (Vec3{320, 45, 0}));
+}
+
+TEST(Drawn, BeamsRunFromEndToEnd) {
+    Game game;
+    for (const BeamStyle style : {BeamStyle::lightning, BeamStyle::siege}) {
+        game.beams = {
+            {.start = {50, 0, -100}, .end = {50, 0, 100}, .strength = 1, .style = style}
+        };
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        scene_build_static(game, {}, {}, {}, out);
+        float least = 0, most = 0;
+        for (const SpriteVert& corner : out.glows) {
+            least = std::min(least, corner.p.z);
+            most = std::max(most, corner.p.z);
+        }
+        EXPECT_NEAR(least, -100, 3);
+        EXPECT_NEAR(most, 100, 3);
+        EXPECT_NEAR(out.glows[out.glows.size() - 5].u, 200, 0.01f);
+    }
+}
