@@ -83,12 +83,6 @@ const ShotBlast& blast_of(const Projectile& shot) {
     return shot.from_marine ? effect.blast : effect.machine_blast;
 }
 
-EventKind event_of(const Projectile& shot) {
-    if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
-    if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
-    return PROJECTILE_EVENT_KIND[size_t(shot.type)];
-}
-
 uint8_t weapon_of(const Projectile& shot) {
     if (!shot.from_marine) return NO_WEAPON;
     if (shot.shoulder) return SHOULDER_WEAPON;
@@ -233,7 +227,7 @@ void shot_explode(Game& game, const Projectile& shot, const std::optional<Impact
                             .marine_amount = blast.marine_amount,
                             .radius = blast.radius * shot.impact_scale,
                             .gain = shot.impact_scale,
-                            .event_kind = event_of(shot),
+                            .event_kind = projectile_event(shot),
                             .by_marine = shot.from_marine},
                            impact);
 }
@@ -265,7 +259,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
         game.projectiles[index].damage = 0;  // its own blast does not reach it
         shot_explode(game, shot, impact);
     } else if (impact && !hits.titan) {
-        game_push_sound_event(game, impact->point, impact->direction, event_of(shot));
+        game_push_sound_event(game, impact->point, impact->direction, projectile_event(shot));
     }
     if (shot.type == falling_acid || shot.gravity)
         burning_pool_add(game, place_of(shot), shot.source_kind);
@@ -285,6 +279,12 @@ bool projectile_step(Game& game, size_t index) {
 }
 
 }  // namespace
+
+EventKind projectile_event(const Projectile& shot) {
+    if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
+    if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
+    return PROJECTILE_EVENT_KIND[size_t(shot.type)];
+}
 
 float projectile_speed(const Projectile& shot) {
     switch (shot.type) {

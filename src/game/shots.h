@@ -26,6 +26,9 @@ constexpr Vec3 lob_velocity(Vec3 from, Vec3 to, float seconds) {
 // Units a second at the moment; 0 while a falling shot still waits above.
 float projectile_speed(const Projectile& shot);
 
+// What it raises when it ends; it also colours the flash where it starts.
+EventKind projectile_event(const Projectile& shot);
+
 // By ProjectileType: how near they have to come.
 constexpr std::array<float, PROJECTILE_TYPES> PROJECTILE_RADIUS{
     14, 8, 16, 15, 14, 11, 12, 9, 15, 18, 30, 8, 6, 16, 9, 13, 8, 12, 12, 11, 9, 15};

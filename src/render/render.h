@@ -11,6 +11,7 @@
 
 #include "game/drawing.h"
 #include "render/frame_look.h"
+#include "render/particles.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
 #include "render/render_gloom.h"
@@ -80,6 +81,7 @@ struct Renderer {
 
     RenderFrame frame{};
     SceneCache scene_cache{};
+    FxState fx{};
     SunCaster sun{};
     StageTimes times{};
     uint64_t frames = 0;  // that were shown

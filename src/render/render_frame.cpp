@@ -255,7 +255,7 @@ void sprites_fill(Renderer& renderer, const Game& game, const LookValues& look,
         .shaft_power = power(LOOK_SHAFTS, LOOK_SHAFT_POWER),
         .dust_power = power(LOOK_DUST, LOOK_DUST_POWER),
     };
-    scene_build_static(game, {}, moving, sprite_look, renderer.frame.sprites);
+    scene_build_static(game, renderer.fx.particles, moving, sprite_look, renderer.frame.sprites);
 }
 
 // --- To the card ---
@@ -325,6 +325,7 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
     renderer.frame.panels = scene_build_doors_and_sets(game.level, LEVEL_LAYER_BASES);
+    fx_step(renderer.fx, game);
     sprites_fill(renderer, game, look.values, moving);
     sun_update(renderer, game.level);
     uniform_fill(renderer, game, look);

@@ -1,0 +1,63 @@
+#include <fmt/format.h>
+
+#include "base/fatal.h"
+#include "base/text.h"
+#include "base/trig.h"
+#include "game/game.h"
+#include "game/game_events.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+#include "png.h"
+#include "render/render.h"
+#include "show.h"
+
+namespace {
+
+constexpr uint32_t WIDTH = 1400;
+constexpr uint32_t HEIGHT = 800;
+constexpr uint32_t ROWS = 400;
+constexpr size_t COLUMNS = 10;
+
+// On whatever the marine sees, row by row.
+void hits_place(Game& game, const Player& marine) {
+    const Vec3 eye{marine.x, marine.y, marine.z};
+    for (size_t i = 0; i < EVENT_KINDS; ++i) {
+        const float yaw = marine.yaw + 0.15f * (float(i % COLUMNS) - 4.5f);
+        const float pitch = marine.pitch + 0.26f - 0.2f * float(i / COLUMNS);
+        const Vec3 way = view_direction(yaw, pitch);
+        const RayHit hit = world_ray_march(game.level, eye, way, 2000);
+        game_push_sound_event(game, eye + way * hit.distance, hit.normal, EventKind(i));
+    }
+}
+
+int hits_show(Words words) {
+    const auto seconds = words.size() < 2 ? std::nullopt : text_number<float>(words[1]);
+    const auto sector = words.size() < 3 ? 0 : text_number<uint32_t>(words[2]);
+    if (!seconds || !sector) return 1;
+    Game game = game_new(0);
+    sector_enter(game, level_build(*sector), false);
+    Player& marine = game.players[0];
+    marine.state = IN_PLAY;
+    if (words.size() > 3) marine.yaw = text_number<float>(words[3]).value_or(0);
+    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
+    if (!renderer) fatal(renderer.error());
+    fx_step(renderer->fx, game);
+    hits_place(game, marine);
+    for (float passed = 0; passed < *seconds; passed += TICK) {
+        fx_step(renderer->fx, game);
+        game.clock += TICK;
+        events_step(game);
+    }
+    marine.gear.flash_time = 0.08f;
+    renderer_draw_frame(*renderer, game);
+    const auto pixels =
+        gpu_texture_read(renderer->card, renderer->targets.offscreen->texture, WIDTH, HEIGHT);
+    if (!pixels) fatal(pixels.error());
+    png_write(words[0], *pixels, WIDTH, HEIGHT);
+    return 0;
+}
+
+const bool added = show_add({"hits", "FILE SECONDS [SECTOR YAW]",
+                             "what each kind of hit leaves after that time", hits_show});
+
+}  // namespace
