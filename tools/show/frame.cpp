@@ -16,7 +16,7 @@ namespace {
 constexpr uint32_t WIDTH = 1280;
 constexpr uint32_t HEIGHT = 800;
 constexpr uint32_t ROWS = 270;
-constexpr int TIMED_FRAMES = 20;
+constexpr int TIMED_FRAMES = 4;
 
 float number(Words words, size_t word, float otherwise) {
     return word < words.size() ? text_number<float>(words[word]).value_or(otherwise) : otherwise;
