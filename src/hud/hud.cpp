@@ -73,6 +73,11 @@ void canvas_draw_text(Canvas& canvas, int x, int y, std::string_view text, uint3
     }
 }
 
+void hud_text_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour, int size) {
+    const int x = (hud_layout(canvas).width - text_width(text, size)) / 2;
+    canvas_draw_text(canvas, x, y, text, colour, size);
+}
+
 void canvas_draw_title_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,
                             int size) {
     for (const char letter : text) {

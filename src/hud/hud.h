@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string_view>
 
@@ -7,6 +8,9 @@
 
 // Drawing for the HUD. Places and sizes are in layout units, made for a screen of 320 x 200 and
 // enlarged by a whole factor. A colour's top byte is its transparency, 0 opaque.
+
+// By the last two bits of a marine's id.
+constexpr std::array<uint32_t, 4> MARINE_COLOURS{0x46B088, 0xC85040, 0xC0A838, 0x6078D8};
 
 struct HudLayout {
     int scale = 1;  // pixels a unit
@@ -26,6 +30,9 @@ constexpr int text_width(std::string_view text, int size) {
 // Capitals, 3 x 5 dots of `size` units each. What the font lacks stays blank.
 void canvas_draw_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,
                       int size);
+
+// The same in the middle of the canvas's width.
+void hud_text_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour, int size);
 
 // The same, with small letters where the font has them: a, e and o.
 void canvas_draw_title_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,

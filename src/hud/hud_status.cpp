@@ -34,9 +34,18 @@ void text_right(Canvas& canvas, int margin, int y, std::string_view text, uint32
     canvas_draw_text(canvas, x, y, text, colour, 1);
 }
 
-void text_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour) {
-    const int x = (hud_layout(canvas).width - 4 * int(text.size()) + 1) / 2;
-    canvas_draw_text(canvas, x, y, text, colour, 1);
+// Broken at blanks where a line would be longer than `limit` letters.
+std::vector<std::string_view> lines_fitting(std::string_view text, int limit) {
+    std::vector<std::string_view> lines;
+    const auto most = size_t(std::max(limit, 1));
+    while (text.size() > most) {
+        const size_t blank = text.rfind(' ', most);
+        const size_t end = blank == text.npos || blank == 0 ? most : blank;
+        lines.push_back(text.substr(0, end));
+        text.remove_prefix(end == blank ? end + 1 : end);
+    }
+    lines.push_back(text);
+    return lines;
 }
 
 void draw_life(Canvas& canvas, const Player& marine) {
@@ -124,7 +133,7 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
     };
     const auto share = [bar](float part) { return round_to<int>(clamp(part, 0, 1) * float(bar)); };
 
-    text_centred(canvas, 2, name, faded(0xC8B898, opacity));
+    hud_text_centred(canvas, 2, name, faded(0xC8B898, opacity), 1);
     box(-1, 9, bar + 1, 16, 0x080808);
     box(0, 10, bar, 15, 0x281A16);
     box(0, 10, share(std::max(trail, health)), 15, 0xE8DCC0);
@@ -136,12 +145,15 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
 
 void hud_draw_message(Canvas& canvas, std::string_view text) {
     if (text.empty()) return;
-    const auto [scale, width, height] = hud_layout(canvas);
-    const int box = 4 * int(text.size()) + 7;
-    const int left = (width - box) / 2;
-    hud_fill_box(canvas, left, 32, left + box, 43, 0x101010);
-    canvas_outline_rect(canvas, left * scale, 32 * scale, box * scale, 11 * scale, 0x504830);
-    text_centred(canvas, 35, text, CHARGED);
+    const HudLayout layout = hud_layout(canvas);
+    const std::vector<std::string_view> lines = lines_fitting(text, (layout.width - 20) / 4);
+    const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
+    const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
+    const int left = (layout.width - width) / 2, scale = layout.scale;
+    hud_fill_box(canvas, left, 32, left + width, 32 + height, 0x101010);
+    canvas_outline_rect(canvas, left * scale, 32 * scale, width * scale, height * scale, 0x504830);
+    for (size_t i = 0; i < lines.size(); ++i)
+        hud_text_centred(canvas, 35 + 8 * int(i), lines[i], CHARGED, 1);
 }
 
 void hud_draw_crosshair(Canvas& canvas) {

@@ -1,3 +1,5 @@
+#include "frame.h"
+
 #include <fmt/format.h>
 
 #include <chrono>
@@ -52,6 +54,17 @@ double frame_time(Renderer& renderer, Game& game) {
     picture_read(renderer);
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count() / TIMED_FRAMES;
 }
+
+}  // namespace
+
+void frame_save(Game& game, const std::string& file) {
+    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
+    if (!renderer) fatal(renderer.error());
+    renderer_draw_frame(*renderer, game);
+    png_write(file, picture_read(*renderer), WIDTH, HEIGHT);
+}
+
+namespace {
 
 int frame_show(Words words) {
     const auto sector = words.size() < 2 ? std::nullopt : text_number<uint32_t>(words[0]);

@@ -9,6 +9,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "frame.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "levels/world.h"
@@ -30,6 +31,7 @@ constexpr auto TAPE_BUTTONS = std::to_array<TapeButton>({
     {"fire",     [](LocalInput& input, float) { input.fire = true; },                          false},
     {"use",      [](LocalInput& input, float) { input.use = true; },                           false},
     {"shoulder", [](LocalInput& input, float) { input.shoulder = true; },                      false},
+    {"restart",  [](LocalInput& input, float) { input.restart = true; },                       false},
     {"wait",     [](LocalInput&,       float) {},                                              false},
     {"turn",     [](LocalInput& input, float angle) { input.yaw_change = angle * PI / 180; },  true },
     {"look",     [](LocalInput& input, float angle) { input.pitch_rate = angle * PI / 3; },    true },
@@ -81,6 +83,10 @@ int run_show(Words words) {
     sector_enter(game, level_build(*sector), false);
     auto rows = map_rows(game.level);
     for (const std::string& word : words.subspan(1)) {
+        if (word.ends_with(".png")) {
+            frame_save(game, word);
+            continue;
+        }
         const auto step = tape_step(word);
         if (!step) {
             fmt::print("'{}' is nothing that a marine does\n", word);
@@ -99,8 +105,8 @@ int run_show(Words words) {
     return 0;
 }
 
-const bool added =
-    show_add({"run", "SECTOR [forward+jump:SECONDS turn:90 weapon:2 ...]",
-              "a marine plays a tape: its way on the map, its ammunition", run_show});
+const bool added = show_add(
+    {"run", "SECTOR [forward+jump:SECONDS turn:90 weapon:2 FILE.png ...]",
+     "a marine plays a tape: its way on the map, its ammunition, pictures between", run_show});
 
 }  // namespace

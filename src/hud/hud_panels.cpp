@@ -1,0 +1,141 @@
+#include "hud/hud_panels.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "gfx/gfx.h"
+#include "hud/hud.h"
+
+namespace {
+
+constexpr uint32_t ALARM = 0xE04030;
+constexpr uint32_t GOLD = 0xE8C060;
+constexpr uint32_t TITLE = 0xF4EAD0;
+constexpr uint32_t TRANSPARENCY = 0xFF000000;
+constexpr float BLEED_OUT_TIME = 15;
+
+// Not opaque: the picture shows here.
+bool shows_picture(uint32_t pixel) {
+    return (pixel & TRANSPARENCY) != 0;
+}
+
+uint32_t darkened(uint32_t pixel) {
+    constexpr uint32_t SHARE = 90;  // of 256
+    if (shows_picture(pixel)) return SHARE << 24;
+    const uint32_t red_blue = (pixel & 0xFF00FF) * SHARE >> 8 & 0xFF00FF;
+    return red_blue | ((pixel & 0xFF00) * SHARE >> 8 & 0xFF00);
+}
+
+void draw_bars(Canvas& canvas, int height) {
+    const HudLayout layout = hud_layout(canvas);
+    hud_fill_box(canvas, 0, 0, layout.width, height, 0);
+    hud_fill_box(canvas, 0, layout.height - height, layout.width, layout.height, 0);
+}
+
+void frame_draw(Canvas& canvas, int x, int y, int width, int height, uint32_t colour) {
+    const int s = hud_layout(canvas).scale;
+    canvas_outline_rect(canvas, x * s, y * s, width * s, height * s, colour);
+}
+
+}  // namespace
+
+void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, float clock) {
+    const auto [scale, width, height] = hud_layout(canvas);
+    const int left = width / 2 - 60;
+    const auto bar = [&](int top, int bottom, float share, uint32_t colour) {
+        const int length = truncate_to<int>(clamp(share, 0, 1) * 120);
+        hud_fill_box(canvas, left, height - top, left + length, height - bottom, colour);
+    };
+    const bool bright = std::fmod(3 * clock, 1.0f) < 0.5f;
+    hud_text_centred(canvas, height - 78, "YOU ARE DOWN", bright ? 0xFF3828 : 0xC02018, 2);
+    hud_fill_box(canvas, left - 1, height - 66, left + 121, height - 60, 0x100404);
+    bar(65, 61, bleed_out / BLEED_OUT_TIME, 0xD02818);
+    if (revive > 0) {
+        bar(58, 55, revive, 0x60FF90);
+        hud_text_centred(canvas, height - 52, "A MATE IS GETTING YOU UP", 0x80FFA0, 1);
+        return;
+    }
+    const int seconds = truncate_to<int>(std::ceil(bleed_out));
+    const std::string text = fmt::format("BLEEDING OUT {} - KEEP FIRING, HELP IS COMING", seconds);
+    hud_text_centred(canvas, height - 57, text, 0xC8C0C0, 1);
+}
+
+void hud_draw_respawn_countdown(Canvas& canvas, float wait) {
+    hud_text_centred(canvas, 86, "YOU ARE DOWN", ALARM, 2);
+    if (wait <= 0) return hud_text_centred(canvas, 104, "PRESS R TO COME BACK", 0xC8D0C8, 1);
+    const int seconds = truncate_to<int>(std::ceil(wait));
+    hud_text_centred(canvas, 104, fmt::format("BACK IN {}", seconds), 0xA8A0A8, 1);
+}
+
+void hud_draw_squad_panel(Canvas& canvas, std::span<const Player> marines, size_t local_index) {
+    const std::string title = fmt::format("SQUAD {}/4", marines.size());
+    const int title_end = 4 * int(title.size());
+    const int width = title_end + 5 * int(marines.size()) + 13;
+    hud_fill_box(canvas, 6, 6, 6 + width, 19, 0x101418);
+    frame_draw(canvas, 6, 6, width, 13, 0x505860);
+    canvas_draw_text(canvas, 11, 10, title, 0xC8D0C8, 1);
+    for (size_t i = 0; i < marines.size(); ++i) {
+        const int x = title_end + 16 + 5 * int(i);
+        const uint32_t colour = marines[i].alive ? MARINE_COLOURS[marines[i].id & 3] : 0x404444;
+        hud_fill_box(canvas, x, 10, x + 3, 16, colour);
+        if (i == local_index) frame_draw(canvas, x - 1, 9, 5, 8, 0xE8E0D0);
+    }
+}
+
+void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_view subtitle,
+                            float seconds_left) {
+    const auto [scale, width, height] = hud_layout(canvas);
+    const int text = 12 * int(title.size());
+    const int half = truncate_to<int>(float(text + 21) * std::min(5 * seconds_left, 1.0f) * 0.5f);
+    const int left = width / 2 - half, right = width / 2 + half, top = height / 4;
+    hud_fill_box(canvas, left, top - 6, right, top + 28, 0x101010);
+    hud_fill_box(canvas, left, top - 7, right, top - 6, GOLD);
+    hud_fill_box(canvas, left, top + 28, right, top + 29, GOLD);
+    if (2 * half < text + 19) return;
+    hud_text_centred(canvas, top, title, TITLE, 3);
+    hud_text_centred(canvas, top + 19, subtitle, GOLD, 1);
+}
+
+void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared) {
+    constexpr int WIDTH = 232, HEIGHT = 62;
+    const HudLayout layout = hud_layout(canvas);
+    std::ranges::transform(canvas.pixels, canvas.pixels.begin(), darkened);
+    const int left = (layout.width - WIDTH) / 2, line = (layout.height - HEIGHT) / 2;
+    const int top = line - 10;
+    hud_fill_box(canvas, left, top, left + WIDTH, top + HEIGHT, 0x181412);
+    frame_draw(canvas, left, top, WIDTH, HEIGHT, cleared ? GOLD : 0xA03028);
+    frame_draw(canvas, left + 2, top + 2, WIDTH - 4, HEIGHT - 4, 0x302A26);
+    hud_text_centred(canvas, line + 2, cleared ? "SECTOR CLEARED" : "ALL MARINES DOWN",
+                     cleared ? GOLD : ALARM, 2);
+    hud_text_centred(canvas, line + 22, "PRESS R TO RESTART", 0xE8E0D0, 1);
+    hud_text_centred(canvas, line + 34, "ESC TO QUIT", 0x504844, 1);
+}
+
+void hud_draw_skip_prompt(Canvas& canvas, float bars, std::string_view caption, float age) {
+    const HudLayout layout = hud_layout(canvas);
+    const int bar = round_to<int>(clamp(bars, 0, 1) * float(layout.height) / 11);
+    if (bar < 1) return;
+    draw_bars(canvas, bar);
+    const float shown = clamp(std::min((age - 0.9f) / 0.4f, 2 * (3.4f - age)), 0, 1);
+    if (shown * bars > 0.5f)
+        canvas_draw_text(canvas, 12, layout.height - bar - 24, caption, TITLE, 3);
+    if (bars > 0.6f)
+        canvas_draw_text(canvas, layout.width - 162, layout.height - bar + 4,
+                         "CLICK OR SPACE TO SKIP", 0x808890, 1);
+}
+
+void hud_draw_letterbox_title(Canvas& canvas, std::string_view title, std::string_view subtitle,
+                              float fade) {
+    const int height = hud_layout(canvas).height;
+    const int bar = height / 11;
+    draw_bars(canvas, bar);
+    canvas_draw_text(canvas, 12, height - bar - 24, title, TITLE, 3);
+    canvas_draw_text(canvas, 12, height - bar + 4, subtitle, GOLD, 2);
+    if (fade <= 0) return;
+    const auto veil = truncate_to<uint32_t>((1 - std::min(fade, 1.0f)) * 255) << 24;
+    for (uint32_t& pixel : canvas.pixels)
+        if (fade >= 1 || shows_picture(pixel)) pixel = veil;
+}
