@@ -13,6 +13,7 @@
 #include "game/game.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "pilot.h"
 #include "show.h"
 
 namespace {
@@ -42,12 +43,17 @@ constexpr auto TAPE_BUTTONS = std::to_array<TapeButton>({
 struct TapeStep {
     LocalInput input{};
     uint32_t ticks = 1;
+    bool fights = false;  // the marine looks after itself
 };
 
 std::optional<TapeStep> tape_step(std::string_view word) {
     const auto parts = text_split(word, ':');
     const float value = parts.size() > 1 ? text_number<float>(parts[1]).value_or(0) : 0;
     TapeStep step{.ticks = std::max(round_to<uint32_t>(value * 60), 1u)};
+    if (parts[0] == "fight") {
+        step.fights = true;
+        return step;
+    }
     for (const std::string_view name : text_split(parts[0], '+')) {
         const auto button = std::ranges::find(TAPE_BUTTONS, name, &TapeButton::name);
         if (button == TAPE_BUTTONS.end()) return {};
@@ -71,9 +77,32 @@ std::vector<std::string> map_rows(const Level& level) {
 void step_print(const std::string& word, const Game& game) {
     const Player& marine = game.players[game.local_index];
     const auto& ammo = marine.gear.ammo;
-    fmt::print("{:<20} x {:6.0f}  z {:6.0f}  feet {:5.0f}  health {:3}  {:<9} {}\n", word, marine.x,
-               marine.z, marine.y - EYE_HEIGHT, marine.health,
-               WEAPON_AMMO_TABLE[marine.gear.weapon].name, fmt::join(ammo, " "));
+    fmt::print(
+        "{:<14} {:4.0f} s  x {:6.0f}  z {:6.0f}  feet {:5.0f}  health {:3} + {:3}  {:<9} {:<16} "
+        "kills {}  {}\n",
+        word, game.clock, marine.x, marine.z, marine.y - EYE_HEIGHT, marine.health, marine.armour,
+        WEAPON_AMMO_TABLE[marine.gear.weapon].name, fmt::to_string(fmt::join(ammo, " ")),
+        game.kills, game.hud.text);
+}
+
+// "to:32,7": walks to that cell, and fights on the way; gives up after two minutes.
+std::optional<Cell> tape_goal(std::string_view word) {
+    if (!word.starts_with("to:")) return {};
+    const auto parts = text_split(word.substr(3), ',');
+    const auto x = text_number<int>(parts[0]);
+    const auto z = text_number<int>(parts.back());
+    return x && z ? std::optional(Cell{*x, *z}) : std::nullopt;
+}
+
+void marine_go(Game& game, Cell goal, std::vector<std::string>& rows) {
+    constexpr int LIMIT = 2 * 60 * 60;  // ticks
+    for (int tick = 0; tick < LIMIT; ++tick) {
+        const Player& marine = game.players[game.local_index];
+        const Cell cell = world_cell_at(marine.x, marine.z);
+        if (!marine.alive || cell == goal) return;
+        rows[size_t(cell.z)][size_t(cell.x)] = 'o';
+        game_step(game, pilot_input(game, goal), {});
+    }
 }
 
 int run_show(Words words) {
@@ -87,15 +116,20 @@ int run_show(Words words) {
             frame_save(game, word);
             continue;
         }
+        if (const auto goal = tape_goal(word)) {
+            marine_go(game, *goal, rows);
+            step_print(word, game);
+            continue;
+        }
         const auto step = tape_step(word);
         if (!step) {
             fmt::print("'{}' is nothing that a marine does\n", word);
             return 1;
         }
         for (uint32_t tick = 0; tick < step->ticks; ++tick) {
-            game_step(game, step->input, {});
             const Player& marine = game.players[game.local_index];
             const Cell cell = world_cell_at(marine.x, marine.z);
+            game_step(game, step->fights ? pilot_input(game, cell) : step->input, {});
             if (world_has_cell(game.level, cell))
                 rows[size_t(cell.z)][size_t(cell.x)] = marine.on_ground ? 'o' : '^';
         }
@@ -106,7 +140,7 @@ int run_show(Words words) {
 }
 
 const bool added = show_add(
-    {"run", "SECTOR [forward+jump:SECONDS turn:90 weapon:2 FILE.png ...]",
+    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z fight:9 FILE.png ...]",
      "a marine plays a tape: its way on the map, its ammunition, pictures between", run_show});
 
 }  // namespace

@@ -1,0 +1,138 @@
+#include "pilot.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <deque>
+
+#include "base/numbers.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "levels/world.h"
+
+namespace {
+
+constexpr float STEP_UP = 24;
+constexpr float STEP_DOWN = 60;
+constexpr float TURN = 4.5f * TICK;  // radians a tick
+constexpr float SIGHT = 900;
+constexpr float GUN_RANGE = 420;  // farther away it walks on and shoots
+
+bool is_walkable(const Game& game, Cell cell) {
+    const Level& level = game.level;
+    if (!world_has_cell(level, cell) || !world_cell_is_open(level, cell)) return false;
+    if (level.liquid[world_index(level, cell)]) return false;
+    const Door* door = world_door_at(level, cell);
+    if (door && door->locked) return false;
+    const Vec2 centre = cell_centre(cell);
+    for (const Vault& vault : level.vaults)
+        if (length(centre - Vec2{vault.x, vault.z}) < 36) return false;
+    return world_circle_fits(level, centre.x, centre.z, 17, world_floor_at(level, cell), true);
+}
+
+float turn_toward(float from, float to, float most) {
+    return clamp(std::remainder(to - from, TAU), -most, most);
+}
+
+Vec3 eye_of(const Player& marine) {
+    return {marine.x, marine.y, marine.z};
+}
+
+const Machine* nearest_seen(const Game& game, const Player& marine) {
+    const Machine* nearest = nullptr;
+    float best = SIGHT;
+    for (const Machine& machine : game.machines) {
+        if (!machine_can_be_hit(machine)) continue;
+        const Vec3 point = machine_aim_point(machine);
+        const float distance = length(point - eye_of(marine));
+        if (distance >= best || !world_line_of_sight(game.level, eye_of(marine), point)) continue;
+        best = distance;
+        nearest = &machine;
+    }
+    return nearest;
+}
+
+// The best gun that has rounds; rockets only where they do not hurt oneself.
+int best_weapon(const Player& marine, float distance) {
+    constexpr std::array<int, 6> BY_WORTH{LIGHTNING, RAILGUN, ROCKET_LAUNCHER,
+                                          NAILGUN,   SHOTGUN, FIST};
+    for (const int slot : BY_WORTH) {
+        const WeaponAmmo& gun = WEAPON_AMMO_TABLE[size_t(slot)];
+        if (slot == ROCKET_LAUNCHER && distance < 200) continue;
+        if (marine_owns(marine, size_t(slot)) && marine.gear.ammo[gun.pool] >= gun.per_shot)
+            return slot;
+    }
+    return FIST;
+}
+
+// Walks along a heading of the world, whatever the marine looks at.
+void walk(LocalInput& input, const Player& marine, float heading) {
+    input.forward = std::cos(heading - marine.yaw);
+    input.strafe = std::sin(heading - marine.yaw);
+}
+
+void fight(LocalInput& input, const Game& game, const Player& marine, const Machine& machine) {
+    const Vec3 to = machine_aim_point(machine) - eye_of(marine);
+    const float distance = std::hypot(to.x, to.z);
+    const float yaw = std::atan2(to.z, to.x), pitch = std::atan2(to.y, distance);
+    input.yaw_change = turn_toward(marine.yaw, yaw, TURN);
+    input.pitch_rate = turn_toward(marine.pitch, pitch, TURN) / TICK;
+    const float off = std::abs(std::remainder(yaw - marine.yaw, TAU));
+    input.fire = off < 0.06f && std::abs(pitch - marine.pitch) < 0.08f && distance < 2 * GUN_RANGE;
+    const int weapon = best_weapon(marine, distance);
+    if (weapon != int(marine.gear.weapon_wanted)) input.weapon = weapon;
+    if (distance >= GUN_RANGE && weapon != FIST) return;
+    // To and fro across its line of fire; toward it with bare hands, away where it is near.
+    const bool is_boss = is_boss_kind(machine.kind);
+    input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * game.clock) > 0 ? 1 : -1;
+    const float near = is_boss ? 330 : 190;
+    input.forward = weapon == FIST ? 1 : distance < near ? -1 : 0;
+}
+
+}  // namespace
+
+std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to) {
+    constexpr std::array<Cell, 4> SIDES{
+        {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
+    };
+    const Level& level = game.level;
+    if (!world_has_cell(level, from) || !world_has_cell(level, to)) return {};
+    // Backward from the goal, so that the way can be read forward.
+    std::vector<Cell> next(level.kind.size(), Cell{-1, -1});
+    std::deque<Cell> open{to};
+    next[world_index(level, to)] = to;
+    while (!open.empty() && next[world_index(level, from)].x < 0) {
+        const Cell cell = open.front();
+        open.pop_front();
+        for (const Cell side : SIDES) {
+            const Cell before = cell + side;
+            if (!world_has_cell(level, before) || next[world_index(level, before)].x >= 0) continue;
+            const float rise = world_floor_at(level, cell) - world_floor_at(level, before);
+            const bool free = before == from || is_walkable(game, before);
+            if (!free || rise > STEP_UP || rise < -STEP_DOWN) continue;
+            next[world_index(level, before)] = cell;
+            open.push_back(before);
+        }
+    }
+    std::vector<Cell> way;
+    if (next[world_index(level, from)].x < 0) return way;
+    for (Cell cell = from; cell != to;) way.push_back(cell = next[world_index(level, cell)]);
+    return way;
+}
+
+LocalInput pilot_input(const Game& game, Cell to) {
+    const Player& marine = game.players[game.local_index];
+    LocalInput input;
+    const std::vector<Cell> way = pilot_way(game, world_cell_at(marine.x, marine.z), to);
+    const Vec2 next = cell_centre(way.empty() ? to : way.front());
+    const float heading = std::atan2(next.z - marine.z, next.x - marine.x);
+    walk(input, marine, heading);
+    const Machine* machine = nearest_seen(game, marine);
+    if (machine) {
+        fight(input, game, marine, *machine);
+    } else {
+        input.yaw_change = turn_toward(marine.yaw, heading, TURN);
+        input.pitch_rate = turn_toward(marine.pitch, 0, TURN) / TICK;
+    }
+    return input;
+}

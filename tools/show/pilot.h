@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+#include "game/game.h"
+#include "game/inputs.h"
+
+// The cells from one to another as a marine can walk them, the first left out. Empty: no way.
+std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to);
+
+// The local marine's keys for the next tick: it walks to the cell, and fights what it sees on the
+// way like somebody who plays for the first time.
+LocalInput pilot_input(const Game& game, Cell to);
