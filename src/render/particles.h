@@ -44,6 +44,23 @@ struct FxState {
 // Once a frame: moves the particles, drops those that are over, and adds what has happened since.
 void fx_step(FxState& state, const Game& game);
 
+// --- Dust under heavy feet
+
+struct DustRequest {
+    Vec3 point{};
+    float strength = 0;  // 0.5 to 5
+    float light = 0;     // how far the ground is open to the sky, 0 to 1
+};
+
+// 1 under the open sky, less indoors.
+float sky_exposure_at(const Level& level, float x, float z);
+
+// Evenly round a place, the first one at the angle `turn`.
+void dust_circle(std::vector<DustRequest>& out, const Level& level, Vec2 centre, float radius,
+                 int count, float strength, float turn);
+
+void fx_dust(FxState& state, const DustRequest& request);
+
 // --- For its sections, each in a file of its own. `seconds` since the last frame.
 
 void fx_events(FxState& state, const Game& game);

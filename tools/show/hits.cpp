@@ -18,16 +18,19 @@ constexpr uint32_t HEIGHT = 800;
 constexpr uint32_t ROWS = 400;
 constexpr size_t COLUMNS = 10;
 
-// On whatever the marine sees, row by row.
-void hits_place(Game& game, const Player& marine) {
+// On whatever the marine sees that way.
+void hit_place(Game& game, const Player& marine, EventKind kind, float yaw, float pitch) {
     const Vec3 eye{marine.x, marine.y, marine.z};
-    for (size_t i = 0; i < EVENT_KINDS; ++i) {
-        const float yaw = marine.yaw + 0.15f * (float(i % COLUMNS) - 4.5f);
-        const float pitch = marine.pitch + 0.26f - 0.2f * float(i / COLUMNS);
-        const Vec3 way = view_direction(yaw, pitch);
-        const RayHit hit = world_ray_march(game.level, eye, way, 2000);
-        game_push_sound_event(game, eye + way * hit.distance, hit.normal, EventKind(i));
-    }
+    const Vec3 way = view_direction(marine.yaw + yaw, marine.pitch + pitch);
+    const RayHit hit = world_ray_march(game.level, eye, way, 2000);
+    game_push_sound_event(game, eye + way * hit.distance, hit.normal, kind);
+}
+
+// All kinds, row by row.
+void hits_place(Game& game, const Player& marine) {
+    for (size_t i = 0; i < EVENT_KINDS; ++i)
+        hit_place(game, marine, EventKind(i), 0.15f * (float(i % COLUMNS) - 4.5f),
+                  0.26f - 0.2f * float(i / COLUMNS));
 }
 
 int hits_show(Words words) {
@@ -42,7 +45,11 @@ int hits_show(Words words) {
     auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
     if (!renderer) fatal(renderer.error());
     fx_step(renderer->fx, game);
-    hits_place(game, marine);
+    if (const auto kind = words.size() > 4 ? text_number<uint8_t>(words[4]) : std::nullopt)
+        for (const float pitch : {-0.3f, 0.0f, 0.3f})
+            hit_place(game, marine, EventKind(*kind % EVENT_KINDS), -0.2f, pitch);
+    else
+        hits_place(game, marine);
     for (float passed = 0; passed < *seconds; passed += TICK) {
         fx_step(renderer->fx, game);
         game.clock += TICK;
@@ -57,7 +64,8 @@ int hits_show(Words words) {
     return 0;
 }
 
-const bool added = show_add({"hits", "FILE SECONDS [SECTOR YAW]",
-                             "what each kind of hit leaves after that time", hits_show});
+const bool added =
+    show_add({"hits", "FILE SECONDS [SECTOR YAW KIND]",
+              "what hits leave after that time: one of each kind, or three", hits_show});
 
 }  // namespace
