@@ -176,13 +176,16 @@ EdgeTrim roof_side(const Level& level, Cell cell, size_t side) {
 
 // --- Feet of walls ---
 
+constexpr float FOOT_RISE = 40;  // lower steps have none
+
 EdgeTrim foot_edge(const Level& level, Cell cell, size_t side) {
     const Cell room = cell + side_step(side);
     if (!is_dry_ground(level, room)) return {};
     const float base = world_floor_at(level, room);
     uint8_t style = level_wall_style_towards(level, cell, room);
     if (world_cell_is_open(level, cell)) {
-        if (!is_still_ground(level, cell) || world_floor_at(level, cell) - base < 40) return {};
+        if (!is_still_ground(level, cell) || world_floor_at(level, cell) - base < FOOT_RISE)
+            return {};
         style = level_wall_style(level, cell);
     }
     return {
@@ -291,6 +294,7 @@ CornerColumn block_column(const Level& level, const WallLayers& layers, const Tr
     const uint8_t style = level.style[world_index(level, cell)];
     column.layer = riser_layer(layers, style);
     column.material = material_of(style);
+    if (column.span[1] - room.floor < FOOT_RISE) column.bottom_width = 0;  // no foot hides its end
     return column;
 }
 

@@ -27,9 +27,8 @@ struct TrimFrame {
     float stretch = 1;  // of what stands above the edge
     float back = 1;     // of what lies behind it
     float limit = 20;   // furthest out
-    const Level* rough =
-        nullptr;  // follows the level's broken rock, whose walls end at this height
-    float rough_top = 0;
+    const Level* rough = nullptr;  // whose broken rock it follows
+    float rough_top = 0;           // where that wall ends
 };
 
 FrameEnd frame_at(const TrimFrame& frame, float along) {
@@ -81,7 +80,7 @@ Vec3 rough_offset(const TrimFrame& frame, float along, float height) {
     return mix(offset(before), offset(before + 32), (along - before) / 32);
 }
 
-// Where a point of a piece, y out and z up, comes to lie.
+// Where a point of a piece, y out and z up, comes to lie. It has the run's shape at `shape_along`.
 Vec3 frame_point(const TrimFrame& frame, float along, float shape_along, float y, float z) {
     const float across = frame_across(frame, shape_along, y, z);
     const float height = frame_height(frame, shape_along, y, z);
