@@ -149,6 +149,18 @@ TEST(OneHit, LargeMachinesFallApartBeforeTheyAreGone) {
     EXPECT_EQ(game.run.kills, 1);
 }
 
+TEST(OneHit, ADeadBossFallsApartAndThenThePortalOpens) {
+    Game game = game_with(boss_overlord, MachineRank::common);
+    machine_apply_damage(game.machines[0], 100000);
+    const auto wait = [&game](float seconds) {
+        for (int tick = 0; float(tick) < seconds * 60; ++tick) game_step(game, {}, {});
+    };
+    wait(2.5f);
+    EXPECT_FALSE(game.boss_down);
+    wait(0.5f);
+    EXPECT_TRUE(game.boss_down);
+}
+
 TEST(OneHit, AMarineShootsAMachineAndEachHitCountsOnce) {
     Game game = game_with(grey, MachineRank::common);
     game.machines[0].waits = true;

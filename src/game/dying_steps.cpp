@@ -196,8 +196,6 @@ void machine_fall_apart(Game& game, size_t index) {
 }  // namespace
 
 void machines_contact_step(Game& game) {
-    machines_update(game);
-    titan_fight_tick(game);
     for (size_t i = 0; i < game.players.size(); ++i)
         if (game.players[i].alive) body_contact_step(game, i);
     coil_alarm_step(game);

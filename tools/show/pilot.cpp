@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <deque>
+#include <optional>
 
 #include "base/numbers.h"
 #include "enemies/enemies.h"
@@ -65,6 +66,37 @@ int best_weapon(const Player& marine, float distance) {
     return FIST;
 }
 
+bool is_needed(const Player& marine, PickupKind kind) {
+    const auto& ammo = marine.gear.ammo;
+    switch (kind) {
+        case PickupKind::health:
+            return marine.health < 65;
+        case PickupKind::armour:
+            return marine.armour < 40;
+        case PickupKind::shells:
+            return ammo[SHELLS] < 15;
+        case PickupKind::nails:
+            return marine_owns(marine, NAILGUN) && ammo[NAILS] < 40;
+        default:
+            return false;
+    }
+}
+
+// What the marine lacks, where it sees it.
+std::optional<Cell> supply_near(const Game& game, const Player& marine) {
+    std::optional<Cell> nearest;
+    float best = SIGHT;
+    for (const Pickup& pickup : game.pickups) {
+        const float distance = length(Vec2{pickup.x, pickup.z} - ground(marine));
+        const Vec3 place{pickup.x, level_floor_at(game.level, pickup.x, pickup.z) + 20, pickup.z};
+        if (pickup.taken || distance >= best || !is_needed(marine, pickup.kind)) continue;
+        if (!world_line_of_sight(game.level, eye_of(marine), place)) continue;
+        best = distance;
+        nearest = world_cell_at(pickup.x, pickup.z);
+    }
+    return nearest;
+}
+
 // Walks along a heading of the world, whatever the marine looks at.
 void walk(LocalInput& input, const Player& marine, float heading) {
     input.forward = std::cos(heading - marine.yaw);
@@ -81,7 +113,8 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
     input.fire = off < 0.06f && std::abs(pitch - marine.pitch) < 0.08f && distance < 2 * GUN_RANGE;
     const int weapon = best_weapon(marine, distance);
     if (weapon != int(marine.gear.weapon_wanted)) input.weapon = weapon;
-    if (distance >= GUN_RANGE && weapon != FIST) return;
+    const bool has_errand = supply_near(game, marine).has_value();
+    if ((distance >= GUN_RANGE || has_errand) && weapon != FIST) return;
     // To and fro across its line of fire; toward it with bare hands, away where it is near.
     const bool is_boss = is_boss_kind(machine.kind);
     input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * game.clock) > 0 ? 1 : -1;
@@ -120,8 +153,9 @@ std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to) {
     return way;
 }
 
-LocalInput pilot_input(const Game& game, Cell to) {
+LocalInput pilot_input(const Game& game, Cell goal) {
     const Player& marine = game.players[game.local_index];
+    const Cell to = supply_near(game, marine).value_or(goal);
     LocalInput input;
     const std::vector<Cell> way = pilot_way(game, world_cell_at(marine.x, marine.z), to);
     const Vec2 next = cell_centre(way.empty() ? to : way.front());

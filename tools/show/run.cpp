@@ -112,6 +112,10 @@ int run_show(Words words) {
     sector_enter(game, level_build(*sector), false);
     auto rows = map_rows(game.level);
     for (const std::string& word : words.subspan(1)) {
+        if (word == "unhurt") {
+            game.cheat.no_harm = true;
+            continue;
+        }
         if (word.ends_with(".png")) {
             frame_save(game, word);
             continue;
@@ -140,7 +144,7 @@ int run_show(Words words) {
 }
 
 const bool added = show_add(
-    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z fight:9 FILE.png ...]",
+    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z fight:9 unhurt FILE.png ...]",
      "a marine plays a tape: its way on the map, its ammunition, pictures between", run_show});
 
 }  // namespace
