@@ -4,6 +4,8 @@
 
 #include <fmt/format.h>
 
+#include "textures/surfaces.h"
+
 TEST(TextureSet, SurfacesTakeTheTintAndTheRestDoesNot) {
     const TextureSet plain = textures_build_set(0);
     const TextureSet green = textures_build_set(1);
@@ -30,4 +32,18 @@ TEST(TextureSet, APhotoNeedsAllItsTexels) {
     EXPECT_EQ(photos(12290, "+7").size(), 1);
     EXPECT_EQ(photos(12288, "-7").size(), 0);
     EXPECT_EQ(photos(3, "1").size(), 0);
+}
+
+TEST(TextureSet, SurfacesHaveSmallerCopies) {
+    TextureSet set{
+        .floors = {{.texels = std::vector<uint32_t>(25, 0x030507), .width = 5},
+                   {.texels = std::vector<uint32_t>(16), .width = 4}}
+    };
+    set.floors[0].texels[0] = 0xFF0000;
+    surfaces_add_mips(set);
+    ASSERT_EQ(set.floors[0].mips.size(), 1);
+    EXPECT_EQ(set.floors[0].mips[0].texels,
+              (std::vector<uint32_t>{0x420305, 0x030507, 0x030507, 0x030507}));
+    EXPECT_EQ(set.floors[1].mips.size(), 0);
+    EXPECT_EQ(set.ceilings.size(), 0);
 }

@@ -199,7 +199,6 @@ void sector_enter(Game& game, Level level, bool keep_marines) {
     // A place to start again only holds in the sector that it was won in.
     if (sector_identity(level) != sector_identity(game.level)) game.crew.respawn_point.reset();
     game.level = std::move(level);
-    game.textures = textures_build_set(game.level.look.value_or(game.level.index));
     marines_place(game, keep_marines);
     sector_clear(game);
     const auto [message, seconds] = entry_message(game);
@@ -211,6 +210,6 @@ void sector_enter(Game& game, Level level, bool keep_marines) {
     machines_give_ids(game);
     game.machines_spawned = int(game.machines.size());
     titans_place(game);
-    textures_rebuild_and_bake(game);
+    baked_light_drop(game);
     view_reset(game);
 }

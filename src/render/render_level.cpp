@@ -291,7 +291,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     casters_make(out, card, level);
     lights_make(out, card, level);
     atlas_make(out, card, level);
-    textures_make(out, card, game.textures, station);
+    textures_make(out, card, textures_build_set(look_sector(level)), station);
     probes_make(out, card, level);
     out.group = group_make(renderer, out);
     return out;

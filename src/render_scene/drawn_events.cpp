@@ -6,16 +6,16 @@
 
 namespace {
 
-constexpr uint32_t FIRST_BLAST_PICTURE = 11;
+constexpr uint32_t FIRST_BLAST_PICTURE = 11;  // of the sprites' pictures
+constexpr uint32_t BLAST_PICTURES = 7;
 
 // The pictures of a blast one after the other, where explosions are not drawn by hand.
-void blast_push(SpriteBuilder& out, const GameEvent& event, float size, float age,
-                size_t pictures) {
+void blast_push(SpriteBuilder& out, const GameEvent& event, float size, float age) {
     const Vec3 colour = event_look(event.kind).colour;
     const Vec3 centre = event.pos + Vec3{0, 10, 0};
     const float grown = size * (35 * age + 23) / 58;
     const uint32_t picture =
-        std::min(truncate_to<uint32_t>(age * float(pictures)), uint32_t(pictures) - 1);
+        std::min(truncate_to<uint32_t>(age * BLAST_PICTURES), BLAST_PICTURES - 1);
     sprite_push(out.icons, out.view, centre, grown, {1, 0.8f, 0.6f, 6},
                 sprite_kind(SpriteShape::picture, MARK_SOFT, FIRST_BLAST_PICTURE + picture));
     glow_push(out, centre, 1.9f * grown, {colour.x, 0.68f * colour.y, 0.75f * colour.z},
@@ -31,9 +31,7 @@ void event_push(SpritePass& pass, const GameEvent& event) {
     const EventLook& look = event_look(event.kind);
     const float age = std::min(event.age / std::max(event.life, 0.001f), 1.0f);
     const float size = look.glow_size * event.gain;
-    const size_t pictures = pass.game.textures.explosion_frames.size();
-    if (!pass.look.toon && pictures > 0 && has_blast_pictures(event))
-        return blast_push(pass.out, event, size, age, pictures);
+    if (!pass.look.toon && has_blast_pictures(event)) return blast_push(pass.out, event, size, age);
     const float power = event.event_class == EventClass::blast ? 0.5f : 0.8f;
     glow_push(pass.out, event.pos + event.dir * 2, 1.3f * size, look.colour, power * (1 - 2 * age));
 }

@@ -293,6 +293,34 @@ void fill(Texture& texture, int row, int last_row, int column, int last_column, 
         for (int x = column; x <= last_column; ++x) texture.texels[size_t(y) * SIDE + x] = colour;
 }
 
+// --- Copies for far away ---
+
+Texture halved(const Texture& source) {
+    return texture_paint(source.width / 2, source.height() / 2, [&](int x, int y) {
+        const uint32_t* upper = &source.texels[2 * (size_t(y) * source.width + size_t(x))];
+        const uint32_t* lower = upper + source.width;
+        uint32_t colour = 0;
+        for (const int shift : {16, 8, 0}) {
+            const auto channel = [shift](uint32_t texel) { return texel >> shift & 255; };
+            const uint32_t sum =
+                channel(upper[0]) + channel(upper[1]) + channel(lower[0]) + channel(lower[1]);
+            colour |= sum / 4 << shift;
+        }
+        return colour;
+    });
+}
+
+std::vector<Texture> smaller_copies(const Texture& texture) {
+    constexpr size_t LEAST = 5;  // texels across, of a picture that gets another copy
+    std::vector<Texture> copies;
+    const Texture* last = &texture;
+    while (last->width >= LEAST && last->height() >= LEAST) {
+        copies.push_back(halved(*last));
+        last = &copies.back();
+    }
+    return copies;
+}
+
 }  // namespace
 
 std::vector<Texture> texture_build_wall_specials() {
@@ -374,4 +402,11 @@ Texture texture_build_indicator_panel(bool lit) {
         for (const int column : {23, 38}) fill(texture, row, row + 2, column, column + 2, 0x5A6068);
     texture_brightness_jitter(texture, PANEL_SEED, PANEL_BASE, PANEL_SPREAD);
     return texture;
+}
+
+void surfaces_add_mips(TextureSet& set) {
+    for (auto* list : {&set.wall_specials, &set.tall_walls, &set.floors, &set.ceilings})
+        for (Texture& texture : *list) texture.mips = smaller_copies(texture);
+    for (Texture* texture : {&set.tread_plate, &set.door_panel_red, &set.hazard_panel})
+        texture->mips = smaller_copies(*texture);
 }

@@ -14,3 +14,7 @@ std::vector<Texture> texture_build_ceilings();
 std::vector<Texture> texture_build_tall_walls();
 Texture texture_build_door_panel(bool open);
 Texture texture_build_indicator_panel(bool lit);
+
+// Smaller copies of all surfaces of a sector, each half the size of the one before, for those that
+// are seen from far away.
+void surfaces_add_mips(TextureSet& set);
