@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/hashes.h"
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
@@ -128,8 +129,7 @@ void tyrant_shed_ammo(Game& game, const Machine& machine, int health_before) {
         if (marine.alive && distance(&marine) <= 2400) near.push_back(&marine);
     std::ranges::stable_sort(near, {}, distance);
     for (int i = 0; i < drops && !near.empty(); ++i) {
-        uint32_t roll = uint32_t(i) * 0x85EBCA6Bu ^ uint32_t(health_before) * 0x9E3779B9u;
-        roll = ((roll ^ roll >> 15) * 0x2545F491u) >> 7;
+        const uint32_t roll = loot_hash(uint32_t(i), uint32_t(health_before)) >> 7;
         tyrant_drop(game, machine, *near[size_t(i) % near.size()], roll);
     }
 }

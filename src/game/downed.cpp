@@ -65,6 +65,19 @@ bool is_local(const Game& game, const Player& marine) {
 
 }  // namespace
 
+const Player* nearest_marine(const Game& game, Vec3 point) {
+    const Player* nearest = nullptr;
+    float best = 0;
+    for (const Player& marine : game.players) {
+        const Vec3 way = Vec3{marine.x, marine.y, marine.z} - point;
+        const float distance = dot(way, way) * (marine_is_downed(marine) ? 4 : 1);
+        if (!marine.alive || (nearest && distance >= best)) continue;
+        nearest = &marine;
+        best = distance;
+    }
+    return nearest;
+}
+
 void marine_fall(Player& marine) {
     if (!marine.can_be_downed) {
         marine.health = 0;

@@ -14,6 +14,9 @@ void player_take_own_blast(Game& game, size_t marine, int amount, float share);
 // Acid, melt and fire: armour does not help.
 void player_take_hazard_damage(Game& game, size_t marine, int amount);
 
+// The living marine nearest to a point; one who is down counts as twice as far away. May be null.
+const Player* nearest_marine(const Game& game, Vec3 point);
+
 // Out of health: down while others can help, else dead.
 void marine_fall(Player& marine);
 

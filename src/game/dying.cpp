@@ -14,6 +14,7 @@
 #include "enemies/squad.h"
 #include "enemies/tactics.h"
 #include "game/combat.h"
+#include "game/downed.h"
 #include "game/ending.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
@@ -64,12 +65,7 @@ void machine_wants_cover(Machine& machine) {
 
 // Everybody who dealt a quarter of the damage has helped.
 void assists_credit(Game& game, uint8_t machine_id) {
-    auto& ledger = game.stats.machine_damage;
-    const auto row = std::ranges::find(ledger, machine_id, &MachineDamage::id);
-    if (row == ledger.end()) return;
-    const auto sums = row->sums;
-    *row = ledger.back();
-    ledger.pop_back();
+    const auto sums = stats_take_machine_damage(game.stats, machine_id).sums;
     const uint32_t total = std::max(std::accumulate(sums.begin(), sums.end(), 0u), 1u);
     for (uint8_t marine = 0; marine < 8; ++marine)
         if (marine != game.harm.actor && float(sums[marine]) >= 0.25f * float(total))
@@ -124,20 +120,8 @@ bool is_frightened(const Machine& machine, const Machine& dead) {
            remains_of(kind).tier < remains_of(dead.kind).tier && length(offset) <= 560;
 }
 
-// The nearest living marine; a downed one counts as twice as far away.
-const Player* marine_to_flee(const Game& game, const Machine& machine) {
-    const auto distance = [&](const Player& marine) {
-        const Vec3 offset{marine.x - machine.x, marine.y - machine.y, marine.z - machine.z};
-        return dot(offset, offset) * (marine.bleed_out > 0 ? 4 : 1);
-    };
-    const Player* nearest = nullptr;
-    for (const Player& marine : game.players)
-        if (marine.alive && (!nearest || distance(marine) < distance(*nearest))) nearest = &marine;
-    return nearest;
-}
-
 std::optional<Vec2> flee_point(const Game& game, const Machine& machine) {
-    const Player* const marine = marine_to_flee(game, machine);
+    const Player* const marine = nearest_marine(game, {machine.x, machine.y, machine.z});
     if (!marine) return {};
     const Vec2 here{machine.x, machine.z};
     const float away = heading_of(here - Vec2{marine->x, marine->z});

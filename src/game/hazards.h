@@ -51,8 +51,6 @@ void drop_load_support_hit(Game& game, uint64_t value, Vec3 point);
 // Generators that have fallen leave their part of the sector dark.
 void reactors_step(Game& game);
 
-std::optional<size_t> nearest_marine_for_loot(std::span<const Player> marines, Vec3 point);
-
 // Bridges, slabs and rubble. `previous` is the set's time before this tick.
 void cell_set_step(Game& game, size_t set, float previous);
 void cell_sets_apply_heights(Game& game);

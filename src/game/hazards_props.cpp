@@ -8,6 +8,7 @@
 #include "base/hashes.h"
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
+#include "game/downed.h"
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/loot.h"
@@ -75,9 +76,8 @@ void pylons_check(Game& game) {
         if (!machine.alive || !machine.sealed) continue;
         machine.sealed = false;
         somebody_woke = true;
-        const auto marine =
-            nearest_marine_for_loot(game.players, {machine.x, machine.y, machine.z});
-        if (marine) machine_alert_toward(machine, game.players[*marine].x, game.players[*marine].z);
+        if (const Player* marine = nearest_marine(game, {machine.x, machine.y, machine.z}))
+            machine_alert_toward(machine, marine->x, marine->z);
     }
     if (somebody_woke)
         game_post_hud_message(
@@ -218,18 +218,4 @@ void reactors_step(Game& game) {
         game.power_cuts.push_back(power_cut_at(game.level, i));
         if (game.level.pylons.empty()) game_set_hud_text(game, "GENERATOR DOWN - LIGHTS OUT", 2.5f);
     }
-}
-
-std::optional<size_t> nearest_marine_for_loot(std::span<const Player> marines, Vec3 point) {
-    std::optional<size_t> nearest;
-    float best = 0;
-    for (size_t i = 0; i < marines.size(); ++i) {
-        const Player& marine = marines[i];
-        const Vec3 way = Vec3{marine.x, marine.y, marine.z} - point;
-        const float distance = dot(way, way) * (marine_is_downed(marine) ? 4 : 1);
-        if (!marine.alive || (nearest && distance >= best)) continue;
-        nearest = i;
-        best = distance;
-    }
-    return nearest;
 }

@@ -98,17 +98,19 @@ bool titan_is_hit(const TitansRayHit& titan) {
 }
 
 Obstacle obstacle_find(const Game& game, const Ray& ray, float reach) {
+    constexpr float LEANING = 1;
     const RayHit wall = world_ray_march(game.level, ray.origin, ray.direction, reach);
     Obstacle found{wall.distance, wall.normal};
-    const TitansRayHit titan = titans_ray_hit(game, ray.origin, ray.direction, found.distance);
-    if (titan_is_hit(titan)) found.distance = titan.hit.distance;
+    // What a titan leans on does not save it: it is struck even a little behind a wall or prop.
+    const TitansRayHit titan =
+        titans_ray_hit(game, ray.origin, ray.direction, found.distance + LEANING);
+    if (titan_is_hit(titan)) found.distance = std::min(found.distance, titan.hit.distance);
     if (const auto prop = ray_hit_props(game, ray.origin, ray.direction, found.distance)) {
         found.distance = prop->distance;
         found.normal = -ray.direction;
         found.prop = prop->prop;
     }
-    // A prop that leans on a titan does not save it.
-    if (titan_is_hit(titan) && titan.hit.distance < found.distance + 1) {
+    if (titan_is_hit(titan) && titan.hit.distance < found.distance + LEANING) {
         found.distance = titan.hit.distance;
         found.normal = titan.hit.normal;
         found.titan = titan;
