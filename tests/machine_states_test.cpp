@@ -92,6 +92,7 @@ TEST(MachineStates, EachEndsInTimeAndLeadsToTheNext) {
         {warrior,  roll,     0, windup  }, // and shoots at once
         {brute,    crouch,   0, charge  },
         {grey,     crouch,   0, leap    },
+        {warrior,  crouch,   0, leap    }, // not into the wall that it had in mind
         {grey,     leap,     0, land    },
         {grey,     land,     0, ready   },
         {warrior,  land,     0, roll    },
@@ -107,8 +108,8 @@ TEST(MachineStates, EachEndsInTimeAndLeadsToTheNext) {
         machine.deployed = (kind == siege || kind == obelisk) && state != deploy;
         machine.attack.index = attack_index;
         machine.walk.leap = {
-            .start = {machine.x, 0, machine.z},
-            .landing = ground(machine),
+            .start = {machine.x,  0, machine.z},
+            .landing = state == leap ? ground(machine) : Vec2{         },
             .last_free = ground(machine)
         };
         machine_enter_state(machine, state, 0.4f);

@@ -51,7 +51,7 @@ float machine_tier_factor(const Machine& machine) {
 float machine_leg_factor(const Machine& machine, Vec2 direction) {
     const float across = turning_of(machine.kind).sideways_factor;
     const float along = std::abs(dot(direction, heading_direction(machine.move_yaw)));
-    return mix(across, 1, along);
+    return mix(across, 1, along / std::max(length(direction), 0.001f));
 }
 
 float machine_eye_height(const Machine& machine) {

@@ -89,7 +89,7 @@ float machine_speed(const Machine& machine);
 // How much faster it acts in later cycles.
 float machine_tier_factor(const Machine& machine);
 
-// Share of its speed in that direction: machines are slow across their legs.
+// Share of its speed in that direction, of whatever length: machines are slow across their legs.
 float machine_leg_factor(const Machine& machine, Vec2 direction);
 
 // Height above its feet at which it sees and is aimed at.

@@ -308,14 +308,15 @@ void charge_begin(Game& game, Machine& machine) {
     ready_enter(machine);
 }
 
-// Machines that leap to shoot go where they have planned to; the others aim anew.
+// Machines that leap to shoot go where they have planned to, if they still can; the others aim
+// anew.
 bool leap_ready(Game& game, Machine& machine, const MachineSense& sense) {
     const LeapStyle style = moves_of(machine.kind).leap_style;
-    const bool shoots = style == LeapStyle::warrior || style == LeapStyle::siege;
-    if (!shoots || gun_zones_broken(machine.kind, machine.parts.broken_zones))
-        return leap_plan(game, machine, style, sense);
     const Leap& planned = machine.walk.leap;
-    return leap_aim(game, machine, planned.landing, 0, planned.time);
+    const bool keeps_plan = (style == LeapStyle::warrior || style == LeapStyle::siege) &&
+                            !gun_zones_broken(machine.kind, machine.parts.broken_zones);
+    return (keeps_plan && leap_aim(game, machine, planned.landing, 0, planned.time)) ||
+           leap_plan(game, machine, style, sense);
 }
 
 void leap_begin(Game& game, Machine& machine, const MachineSense& sense) {
