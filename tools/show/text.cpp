@@ -1,63 +1,60 @@
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+#include "base/embedded.h"
 #include "base/text.h"
-#include "rigs/anim.h"
-#include "rigs/mesh.h"
-#include "rigs/rig.h"
 #include "show.h"
 
 namespace {
 
-int depth_of(const Rig& rig, size_t part) {
-    const auto parent = rig.parts[part].parent;
-    return parent ? depth_of(rig, *parent) + 1 : 0;
+struct TextKind {
+    std::string_view word;
+    std::string_view family;
+};
+constexpr auto TEXT_KINDS = std::to_array<TextKind>({
+    {"level",   "levels"  },
+    {"rig",     "rigs"    },
+    {"model",   "models"  },
+    {"texture", "textures"},
+    {"shader",  "shader"  },
+});
+
+bool is_text(const EmbeddedFile& file) {
+    return !file.name.ends_with(".bin");
 }
 
-void rig_print(std::string_view name, const Rig& rig) {
-    fmt::print(
-        "{}: {} triangles, {} vertices, {} corners, texture {}, {:.1f} high, radius {:.1f}\n", name,
-        rig.faces.size(), rig.positions.size(), rig.corners.size(), rig.tex_size, rig.height,
-        rig.radius);
-    for (size_t i = 0; i < rig.parts.size(); ++i) {
-        const Vec3 joint = rig.parts[i].pivot;
-        fmt::print("  {:<32} {:7.1f} {:7.1f} {:7.1f}\n",
-                   std::string(size_t(depth_of(rig, i)) * 2, ' ') + rig.parts[i].name, joint.x,
-                   joint.y, joint.z);
-    }
-    for (const RigClip& clip : rig.clips) {
-        fmt::print("  {:<16} {:5.2f} s {}", clip.name, clip_length(clip),
-                   clip.looping ? "loop" : "once");
-        if (clip.stride > 0) fmt::print(", stride {}", clip.stride);
-        for (const RigEvent& event : clip.events) fmt::print(", {} {}", event.name, event.time);
-        fmt::print("\n");
-    }
-    if (!rig.ropes.empty()) fmt::print("  {} ropes\n", rig.ropes.size());
+// "grey.rig" is called grey, "03-marine_blue-idle.model" also 3.
+bool is_called(const EmbeddedFile& file, std::string_view name) {
+    const std::string_view stem = file.name.substr(0, file.name.rfind('.'));
+    const auto number = text_number<uint32_t>(name);
+    return stem == name || (number && text_number<uint32_t>(text_split(stem, '-')[0]) == number);
+}
+
+int texts_list() {
+    for (const TextKind& kind : TEXT_KINDS)
+        for (const EmbeddedFile& file : embedded_files(kind.family))
+            if (is_text(file)) fmt::print("{} {}\n", kind.word, file.name);
+    return 0;
 }
 
 int text_show(Words words) {
-    if (words.size() == 2 && words[0] == "rig") {
-        // Read anew, so that a spoilt text is told here.
-        if (const auto rig = rig_load(words[1])) {
-            rig_print(words[1], *rig);
+    if (words.empty()) return texts_list();
+    const auto kind = std::ranges::find(TEXT_KINDS, words[0], &TextKind::word);
+    if (kind != TEXT_KINDS.end() && words.size() == 2) {
+        for (const EmbeddedFile& file : embedded_files(kind->family)) {
+            if (!is_text(file) || !is_called(file, words[1])) continue;
+            std::fwrite(file.bytes.data(), 1, file.bytes.size(), stdout);
             return 0;
         }
     }
-    if (words.size() == 2 && words[0] == "model") {
-        const auto number = text_number<size_t>(words[1]);
-        if (number && *number < models_shared().size()) {
-            const Model& model = models_shared()[*number];
-            fmt::print("{} triangles, {} vertices, {} outermost, {:.1f} high, radius {:.1f}\n",
-                       model.faces.size(), model.vertices.size(), model.extremes.size(),
-                       model.height, model.radius);
-            return 0;
-        }
-    }
-    fmt::print(stderr, "no such text: {}\n", fmt::join(words, " "));
+    fmt::print(stderr, "no such text; `show text` lists them\n");
     return 1;
 }
 
-const bool added =
-    show_add({"text", "rig NAME | model NUMBER", "what a rig or model holds", text_show});
+const bool added = show_add(
+    {"text", "[level NUMBER | rig NAME | ...]", "a text as it lies in the program", text_show});
 
 }  // namespace
