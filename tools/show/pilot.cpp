@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/numbers.h"
+#include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "levels/world.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr float STEP_UP = 24;
 constexpr float STEP_DOWN = 60;
-constexpr float TURN = 4.5f * TICK;  // radians a tick
 constexpr float SIGHT = 900;
 constexpr float GUN_RANGE = 420;  // farther away it walks on and shoots
 
@@ -103,13 +103,27 @@ void walk(LocalInput& input, const Player& marine, float heading) {
     input.strafe = std::sin(heading - marine.yaw);
 }
 
-void fight(LocalInput& input, const Game& game, const Player& marine, const Machine& machine) {
+// The ground to which the keys take the marine next: neither a pit nor a deep drop.
+bool is_safe_way(const Game& game, const Player& marine, const LocalInput& input) {
+    constexpr float AHEAD = 48;
+    const Vec2 ahead = heading_direction(marine.yaw);
+    const Vec2 way = ahead * input.forward + Vec2{-ahead.z, ahead.x} * input.strafe;
+    const Vec2 there = ground(marine) + way * (AHEAD / std::max(length(way), 1.0f));
+    if (world_cell_is_wet(game.level, world_cell_at(there.x, there.z))) return false;
+    const float drop = marine.y - EYE_HEIGHT - level_floor_at(game.level, there.x, there.z);
+    return drop < STEP_DOWN;
+}
+
+void fight(LocalInput& input, const Game& game, const Player& marine, const Machine& machine,
+           const PilotSkill& skill) {
     const Vec3 to = machine_aim_point(machine) - eye_of(marine);
     const float distance = std::hypot(to.x, to.z);
     const float yaw = std::atan2(to.z, to.x), pitch = std::atan2(to.y, distance);
-    input.yaw_change = turn_toward(marine.yaw, yaw, TURN);
-    input.pitch_rate = turn_toward(marine.pitch, pitch, TURN) / TICK;
-    const float off = std::abs(std::remainder(yaw - marine.yaw, TAU));
+    const float time = game.clock + 7 * skill.habit;
+    const float wander = skill.aim_error * (std::sin(1.9f * time) + std::sin(3.1f * time)) / 2;
+    input.yaw_change = turn_toward(marine.yaw, yaw + wander, skill.turn * TICK);
+    input.pitch_rate = turn_toward(marine.pitch, pitch + wander / 3, skill.turn * TICK) / TICK;
+    const float off = std::abs(std::remainder(yaw + wander - marine.yaw, TAU));
     input.fire = off < 0.06f && std::abs(pitch - marine.pitch) < 0.08f && distance < 2 * GUN_RANGE;
     const int weapon = best_weapon(marine, distance);
     if (weapon != int(marine.gear.weapon_wanted)) input.weapon = weapon;
@@ -117,9 +131,11 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
     if ((distance >= GUN_RANGE || has_errand) && weapon != FIST) return;
     // To and fro across its line of fire; toward it with bare hands, away where it is near.
     const bool is_boss = is_boss_kind(machine.kind);
-    input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * game.clock) > 0 ? 1 : -1;
+    input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * time) > 0 ? 1 : -1;
     const float near = is_boss ? 330 : 190;
     input.forward = weapon == FIST ? 1 : distance < near ? -1 : 0;
+    if (!is_safe_way(game, marine, input)) input.strafe = -input.strafe;
+    if (!is_safe_way(game, marine, input)) input.strafe = input.forward = 0;
 }
 
 }  // namespace
@@ -153,7 +169,7 @@ std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to) {
     return way;
 }
 
-LocalInput pilot_input(const Game& game, Cell goal) {
+LocalInput pilot_input(const Game& game, Cell goal, const PilotSkill& skill) {
     const Player& marine = game.players[game.local_index];
     const Cell to = supply_near(game, marine).value_or(goal);
     LocalInput input;
@@ -163,10 +179,10 @@ LocalInput pilot_input(const Game& game, Cell goal) {
     walk(input, marine, heading);
     const Machine* machine = nearest_seen(game, marine);
     if (machine) {
-        fight(input, game, marine, *machine);
+        fight(input, game, marine, *machine, skill);
     } else {
-        input.yaw_change = turn_toward(marine.yaw, heading, TURN);
-        input.pitch_rate = turn_toward(marine.pitch, 0, TURN) / TICK;
+        input.yaw_change = turn_toward(marine.yaw, heading, skill.turn * TICK);
+        input.pitch_rate = turn_toward(marine.pitch, 0, skill.turn * TICK) / TICK;
     }
     return input;
 }

@@ -1,0 +1,132 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/text.h"
+#include "base/trig.h"
+#include "game/game.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+#include "pilot.h"
+#include "show.h"
+
+namespace {
+
+constexpr float GIVE_UP = 20 * 60;  // seconds
+
+struct Somebody {
+    std::string_view name;
+    PilotSkill skill;
+};
+constexpr auto SOMEBODIES = std::to_array<Somebody>({
+    {"sure",    {.aim_error = 0, .turn = 4.5f}    },
+    {"average", {.aim_error = 0.07f, .turn = 3}   },
+    {"new",     {.aim_error = 0.13f, .turn = 2.2f}},
+});
+
+struct Goal {
+    std::string name{};
+    Cell cell{};
+};
+
+std::optional<Goal> next_fuse(const Game& game, Cell from) {
+    std::optional<Goal> nearest;
+    size_t best = SIZE_MAX;
+    for (const Pickup& pickup : game.pickups) {
+        if (pickup.kind != PickupKind::fuse || pickup.taken) continue;
+        const Cell cell = world_cell_at(pickup.x, pickup.z);
+        const size_t steps = pilot_way(game, from, cell).size();
+        if (steps == 0 || steps >= best) continue;
+        best = steps;
+        nearest = {fmt::format("fuse {}", game.fuses + 1), cell};
+    }
+    return nearest;
+}
+
+// What a marine is after: the weapon vault, the fuses, the boss, the way out.
+Goal next_goal(const Game& game) {
+    const Player& marine = game.players[game.local_index];
+    const Cell from = world_cell_at(marine.x, marine.z);
+    for (const Vault& vault : game.level.vaults) {
+        const Vec2 front = Vec2{vault.x, vault.z} + heading_direction(vault.yaw) * 50;
+        if (!marine_owns(marine, vault.weapon)) return {"vault", world_cell_at(front.x, front.z)};
+    }
+    if (const auto fuse = next_fuse(game, from)) return *fuse;
+    for (const Machine& machine : game.machines)
+        if (is_boss_kind(machine.kind) && !game.boss_down)
+            return {"boss", world_cell_at(machine.x, machine.z)};
+    return {"exit", world_cell_at(game.level.exit->x, game.level.exit->z)};
+}
+
+// From one goal to the next.
+struct Leg {
+    std::string goal{};
+    float start = 0;
+    int hurt = 0;
+    int lowest_health = 100;
+    int deaths = 0;
+};
+
+void leg_print(const Leg& leg, const Game& game, float time) {
+    const Player& marine = game.players[game.local_index];
+    fmt::print(
+        "  {:<7} {:4.0f} s  hurt {:4}  lowest {:3}  deaths {}  left {:3} + {:3}  "
+        "shells {:3}  nails {:3}  kills {:2}\n",
+        leg.goal, time - leg.start, leg.hurt, leg.lowest_health, leg.deaths, marine.health,
+        marine.armour, marine.gear.ammo[SHELLS], marine.gear.ammo[NAILS], game.kills);
+}
+
+// What the marine's health and armour were before the tick tells what the tick cost.
+void leg_note(Leg& leg, const Player& before, const Player& after) {
+    const int lost = before.health + before.armour - after.health - after.armour;
+    if (before.alive && lost > 0) leg.hurt += lost;
+    if (before.alive && !after.alive) ++leg.deaths;
+    leg.lowest_health = std::min(leg.lowest_health, after.health);
+}
+
+void sector_play(uint32_t sector, const PilotSkill& skill) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(sector), false);
+    Leg leg{.goal = next_goal(game).name};
+    float time = 0;  // restarts included
+    for (; game.level.index == sector && time < GIVE_UP; time += TICK) {
+        const Player before = game.players[game.local_index];
+        const Goal goal = next_goal(game);
+        if (goal.name != leg.goal && before.alive) {
+            leg_print(leg, game, time);
+            leg = {.goal = goal.name, .start = time};
+        }
+        LocalInput input = pilot_input(game, goal.cell, skill);
+        input.restart = !before.alive && int(game.clock) % 2 == 0;
+        game_step(game, input, {});
+        leg_note(leg, before, game.players[game.local_index]);
+    }
+    leg_print(leg, game, time);
+    fmt::print("  {}\n", game.level.index == sector ? "never gets out" : "gets out");
+}
+
+int play_show(Words words) {
+    const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
+    if (!sector) return 1;
+    const int times = words.size() > 1 ? text_number<int>(words[1]).value_or(1) : 1;
+    for (const Somebody& somebody : SOMEBODIES) {
+        for (int time = 0; time < times; ++time) {
+            fmt::print("{} {}\n", somebody.name, time + 1);
+            PilotSkill skill = somebody.skill;
+            skill.habit = float(time);
+            sector_play(*sector, skill);
+        }
+    }
+    return 0;
+}
+
+const bool added =
+    show_add({"play", "SECTOR [TIMES]",
+              "marines of three skills play a sector: what each part of it takes", play_show});
+
+}  // namespace
