@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "allocations.h"
 #include "base/random.h"
 #include "small_level.h"
+#include "world_queries.h"
 
 namespace {
 
@@ -189,4 +191,14 @@ TEST(World, LoadsHangOnWhatIsLeftOfTheirSupports) {
     load.floor = 8;
     EXPECT_FLOAT_EQ(crane_hoist_pose(load, 0, 0).end.y, 8 + 62);
     EXPECT_TRUE(drop_load_support_points(load, 0).empty());
+}
+
+TEST(World, QueriesAskForNoMemory) {
+    const Level level = level_from_map("#######/#.+.1~#/#.#..2#/#######");
+    const auto lines = world_lines(level, 500);
+    for (const WorldQuery& query : world_queries()) {
+        const size_t before = allocations_counted();
+        for (const auto& [from, to] : lines) query.ask(level, from, to);
+        EXPECT_EQ(allocations_counted(), before) << query.name;
+    }
 }

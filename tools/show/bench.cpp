@@ -1,0 +1,150 @@
+#include <fmt/format.h>
+#include <time.h>
+
+#include <algorithm>
+#include <array>
+#include <fstream>
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "allocations.h"
+#include "app/play.h"
+#include "base/fatal.h"
+#include "base/text.h"
+#include "full_fight.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+#include "render/render.h"
+#include "render_scene/scene_dynamic.h"
+#include "show.h"
+#include "world_queries.h"
+
+namespace {
+
+double clock_seconds(clockid_t clock) {
+    timespec time{};
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+// The best of ten rounds, in seconds of this thread's own time: what others do on the machine
+// changes it least.
+template <class Work>
+double best_round(Work work) {
+    double best = std::numeric_limits<double>::max();
+    for (int round = 0; round < 10; ++round) {
+        const double start = clock_seconds(CLOCK_THREAD_CPUTIME_ID);
+        work();
+        best = std::min(best, clock_seconds(CLOCK_THREAD_CPUTIME_ID) - start);
+    }
+    return best;
+}
+
+void figure_print(std::string_view name, double value, std::string_view unit,
+                  std::string_view aim) {
+    fmt::print("{:<44} {:9.3f} {:<8} aim {}\n", name, value, unit, aim);
+}
+
+// The system notes a process's start in hundredths of a second since its own.
+double process_age() {
+    std::ifstream file("/proc/self/stat");
+    std::string line;
+    std::getline(file, line);
+    const auto fields = text_words(std::string_view(line).substr(line.rfind(')') + 1));
+    const double start = text_number<double>(fields.at(19)).value_or(0) / 100;
+    return clock_seconds(CLOCK_BOOTTIME) - start;
+}
+
+// Everything up to the title's first frame, but for the window.
+void first_picture() {
+    App app = app_new({}, {});
+    auto renderer = renderer_create(1280, 720, 270);
+    if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
+    frame_step(app, {}, &renderer->look_panel, instant_now());
+    renderer_draw_frame(*renderer, app.game);
+    const auto& picture = renderer->targets.offscreen->texture;
+    if (const auto pixels = gpu_texture_read(renderer->card, picture, 1280, 720); !pixels)
+        fatal(pixels.error());
+    figure_print("start of the process to the first picture", process_age(), "s", "< 2");
+}
+
+void quiet_tick() {
+    constexpr int TICKS = 600;
+    Game game = game_new(0);
+    game.machines.clear();
+    const double seconds = best_round([&] {
+        for (int i = 0; i < TICKS; ++i) game_step(game, {.forward = 1, .yaw_change = 0.02f}, {});
+    });
+    figure_print("tick of a sector without machines", seconds * 1000 / TICKS, "ms", "< 0.05");
+}
+
+void full_fight() {
+    constexpr int TICKS = 300;
+    Game game = full_fight_new();
+    const double seconds = best_round([&] {
+        for (int i = 0; i < TICKS; ++i) full_fight_step(game);
+    });
+    figure_print("full fight", TICKS / seconds, "ticks/s", "> 2000");
+}
+
+// A dozen of them, each posed anew in every frame.
+void machines_in_sight() {
+    constexpr int FRAMES = 60;
+    Game game = full_fight_new();
+    for (int i = 0; i < 120; ++i) full_fight_step(game);
+    game.machines.resize(12);
+    game.view.visibility.assign(game.level.width * game.level.height, 1);
+    const Player& marine = game.players[0];
+    const SceneView view{
+        .eye = {marine.x, marine.y, marine.z}
+    };
+    SceneCache cache;
+    SceneBuilder lists;
+    const double seconds = best_round([&] {
+        for (int i = 0; i < FRAMES; ++i) {
+            game.clock += TICK;
+            lists = {};
+            scene_build_dynamic(game, rigs_shared(), lists, view, {}, TICK, cache);
+        }
+    });
+    figure_print("poses and draw lists of 12 machines", seconds * 1000 / FRAMES, "ms", "< 2");
+}
+
+void queries() {
+    const Level level = level_build(0);
+    const std::vector<WorldLine> lines = world_lines(level, 20000);
+    for (const WorldQuery& query : world_queries()) {
+        volatile float answer = 0;  // so that no question is left out
+        const size_t before = allocations_counted();
+        const double seconds = best_round([&] {
+            for (const auto& [from, to] : lines) answer = query.ask(level, from, to);
+        });
+        fmt::print("{:<44} {:9.1f} ns       {} allocations\n", query.name,
+                   seconds * 1e9 / double(lines.size()), allocations_counted() - before);
+    }
+}
+
+struct Bench {
+    std::string_view name;
+    void (*run)();
+};
+constexpr auto BENCHES = std::to_array<Bench>({
+    {"picture",  first_picture    }, // first, or its process would be too old
+    {"quiet",    quiet_tick       },
+    {"fight",    full_fight       },
+    {"machines", machines_in_sight},
+    {"queries",  queries          },
+});
+
+int bench_show(Words words) {
+    for (const Bench& bench : BENCHES)
+        if (words.empty() || std::ranges::count(words, bench.name)) bench.run();
+    return 0;
+}
+
+const bool added =
+    show_add({"bench", "[picture quiet fight machines queries]",
+              "how fast the game is, to compare before and after a change", bench_show});
+
+}  // namespace
