@@ -128,3 +128,15 @@ TEST(Menu, SettingsAreChangedAndSaved) {
     title.press(Key::escape);
     EXPECT_EQ(title.chosen(), "SOUND");
 }
+
+TEST(Menu, HasTheKeysAgainWhenTheGraphicsCardIsLostUnderTheLookPanel) {
+    LookPanel look;
+    look_state_init(look);
+    TestTitle title;
+    title.press(Key::f2, "", &look);
+    title.press(Key::down, "", &look);
+    EXPECT_EQ(title.chosen(), "NEW GAME");
+    title.step({.active = true});
+    title.press(Key::down);
+    EXPECT_EQ(title.chosen(), "CONTINUE");
+}

@@ -321,7 +321,11 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
     }
     if (app.arena) arena_step(app, input);
     const double seconds = frame_time(app, now);
-    if (look) look_panel_step(app, input, *look, float(seconds));
+    if (look) {
+        look_panel_step(app, input, *look, float(seconds));
+    } else {
+        app.panel_open = false;  // it went with the graphics card
+    }
     profiler_step(app, input, look);
 
     const LocalInput controls = controls_step(app, input, look, seconds);

@@ -36,6 +36,9 @@ std::string_view sector_boss_kind_name(uint32_t sector);
 // Ids of the machines that guard something, are awake and have not been announced yet.
 std::vector<uint8_t> guard_machines(const Game& game);
 
+// Of the cycle, from the second one on.
+std::string_view shoulder_weapon_name(uint32_t cycle);
+
 // Tells once what a new cycle brings.
 void cycle_banner_step(Game& game);
 

@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr std::array<std::string_view, 3> SHOULDER_WEAPON_NAMES{"SHOULDER ROCKETS", "SHOULDER RAIL",
-                                                                "SHOULDER TESLA"};
-
 constexpr float HOLD_TIME = 5;
 constexpr float HOLD_TIME_DEAD = 2;
 constexpr float TRAIL_DELAY = 0.45f;
@@ -78,6 +75,12 @@ std::vector<uint8_t> guards_of_shut_doors(const Level& level) {
 
 }  // namespace
 
+std::string_view shoulder_weapon_name(uint32_t cycle) {
+    constexpr auto NAMES =
+        std::to_array<std::string_view>({"SHOULDER ROCKETS", "SHOULDER RAIL", "SHOULDER TESLA"});
+    return NAMES[(cycle + 1) % NAMES.size()];
+}
+
 void cycle_banner_step(Game& game) {
     HudState& hud = game.hud;
     if (game.cycle == hud.announced_cycle || game.ready_up.state != 0 || game.ending) return;
@@ -86,8 +89,7 @@ void cycle_banner_step(Game& game) {
     const uint32_t grown = std::min(game.cycle - 1, 4u);
     std::string news = fmt::format("MACHINES FASTER +{}% - STRONGER +{}%", 12 * grown, 15 * grown);
     if (game.shoulder_weapons_on)
-        news += fmt::format("  -  {} ONLINE - RIGHT BUTTON OR F",
-                            SHOULDER_WEAPON_NAMES[(game.cycle - 2) % 3]);
+        news += fmt::format("  -  {} ONLINE - RIGHT BUTTON OR F", shoulder_weapon_name(game.cycle));
     hud.banner = {.title = fmt::format("CYCLE {}", game.cycle), .subtitle = news, .time = 6};
     screen_flash(game, {.strength = 0.6f, .r = 1, .g = 0.35f, .b = 0.15f, .fade = 2.2f});
 }

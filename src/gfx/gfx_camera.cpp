@@ -155,7 +155,7 @@ float step_bob(const Player& marine) {
 }
 
 float rocket_kick(const Player& marine) {
-    return marine.gear.weapon == ROCKETS && marine.gear.flash_time > 0 ? 3 : 0;
+    return marine.gear.weapon == ROCKET_LAUNCHER && marine.gear.flash_time > 0 ? 3 : 0;
 }
 
 // --- Cameras beside the marine ---

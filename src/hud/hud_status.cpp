@@ -77,9 +77,9 @@ bool is_marked(const GameEvent& event, uint8_t marine) {
     return event.kind == EventKind::core_hit && event.source == marine;
 }
 
-size_t standing_count(const Level& level) {
+size_t broken_count(const Level& level) {
     return size_t(std::ranges::count_if(level.breakers, [&](const PropLink& breaker) {
-        return breaker.prop < level.props.size() && level.props[breaker.prop].standing;
+        return breaker.prop < level.props.size() && !level.props[breaker.prop].standing;
     }));
 }
 
@@ -208,9 +208,8 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
     if (asks_for_fuses(level))
         lines.push_back(fmt::format("{}S {}/3", level.fuse_word, std::min(game.fuses, 3u)));
     if (!level.breakers.empty())
-        lines.push_back(fmt::format("{}S {}/{}", level.relay_word,
-                                    level.breakers.size() - standing_count(level),
-                                    level.breakers.size()));
+        lines.push_back(
+            fmt::format("{}S {}/{}", level.relay_word, broken_count(level), level.breakers.size()));
     const auto is_held = [](const Door& door) { return !door.wardens.empty(); };
     const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
     if (const auto halls = std::ranges::count_if(level.doors, is_held))
@@ -222,10 +221,4 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
                                     level.pools.size()));
     if (lines.empty()) lines.push_back(fmt::format("SECTOR {}", level.index));
     return lines;
-}
-
-std::string_view shoulder_weapon_name(uint32_t cycle) {
-    constexpr auto NAMES =
-        std::to_array<std::string_view>({"SHOULDER ROCKETS", "SHOULDER RAIL", "SHOULDER TESLA"});
-    return NAMES[(cycle + 1) % NAMES.size()];
 }

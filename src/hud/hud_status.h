@@ -31,6 +31,3 @@ float hud_hit_marker_strength(const Game& game);
 
 // "FUSES 1/3" and whatever else the sector asks for, a line each.
 std::vector<std::string> objective_progress_lines(const Game& game);
-
-// Of the cycle, from the second one on.
-std::string_view shoulder_weapon_name(uint32_t cycle);

@@ -76,10 +76,17 @@ std::vector<MenuItem> main_items(const MenuState& menu) {
     std::vector<MenuItem> items;
     if (menu.in_game) items.push_back({Kind::resume});
     for (const Kind kind : {Kind::new_game, Kind::continue_, Kind::play_online, Kind::name,
-                            Kind::settings, Kind::controls}) {
+                            Kind::settings, Kind::controls, Kind::quit}) {
         items.push_back({kind});
     }
-    items.push_back({Kind::quit});
+    return items;
+}
+
+std::vector<MenuItem> setting_items(std::initializer_list<LookIndex> settings) {
+    std::vector<MenuItem> items;
+    for (const LookIndex setting : settings) items.push_back({Kind::setting, uint32_t(setting)});
+    items.push_back({Kind::defaults});
+    items.push_back({Kind::back});
     return items;
 }
 
@@ -135,38 +142,16 @@ std::vector<MenuItem> menu_build_items(const MenuState& menu) {
             return {{Kind::sound},    {Kind::mouse}, {Kind::video},
                     {Kind::gameplay}, {Kind::look},  {Kind::back}};
         case MenuPage::sound:
-            return {
-                {Kind::setting, LOOK_MUSIC},
-                {Kind::setting,             50},
-                {Kind::setting,55},
-                {Kind::defaults},
-                {Kind::back            }
-            };
+            return setting_items({LOOK_MUSIC, LOOK_EFFECTS, LOOK_VOICE_VOLUME});
         case MenuPage::mouse:
-            return {
-                {Kind::setting,  63},
-                {Kind::setting,              64},
-                {Kind::defaults},
-                {Kind::back}
-            };
-        case MenuPage::video:
-            return {
-                {Kind::display_mode},
-                {Kind::setting,      61},
-                {Kind::setting,                  65},
-                {Kind::setting,66},
-                {Kind::setting,      67},
-                {Kind::defaults                 },
-                {Kind::back          }
-            };
+            return setting_items({LOOK_MOUSE_SENSITIVITY, LOOK_MOUSE_INVERT});
+        case MenuPage::video: {
+            auto items = setting_items({LOOK_QUALITY, LOOK_FOV, LOOK_BRIGHTNESS, LOOK_SHOW_FPS});
+            items.insert(items.begin(), {Kind::display_mode});
+            return items;
+        }
         case MenuPage::gameplay:
-            return {
-                {Kind::setting, LOOK_CROSSHAIR},
-                {Kind::setting,             69},
-                {Kind::setting,70},
-                {Kind::defaults},
-                {Kind::back            }
-            };
+            return setting_items({LOOK_CROSSHAIR, LOOK_VIEW_BOB, LOOK_SHAKE});
         case MenuPage::confirm:
             return {{Kind::no}, {Kind::yes}};
     }

@@ -58,8 +58,8 @@ std::optional<std::string> header_sky(LevelHeader& header, size_t number, std::s
 // Takes the rows that follow line `at`, and leaves it at the last of them.
 std::optional<std::string> header_grid(LevelHeader& header, Rows& rows,
                                        std::span<const std::string_view> lines, size_t& at) {
-    if (lines.size() - at - 1 < header.height) return "grid ends early";
     for (size_t row = 0; row < header.height; ++row) {
+        if (at + 1 == lines.size()) return "grid ends early";
         const std::string_view line = lines[++at];
         if (line.size() != header.width)
             return fmt::format("line {}: row is {} wide, not {}", at + 1, line.size(),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "game/game_messages.h"
 #include "game/settings.h"
 #include "hud/hud_labels.h"
 #include "hud/hud_panels.h"
