@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "game/cycles.h"
 #include "levels/world.h"
 
 TEST(Sectors, EverySectorOfTheCampaignIsEntered) {
@@ -31,6 +32,22 @@ TEST(Sectors, MarinesKeepWhatTheyCarryOnlyOnTheWayOn) {
     sector_restart(game);
     EXPECT_EQ(game.players[0].health, 100);
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 8);  // the weapon comes back with its first rounds
+}
+
+TEST(Sectors, ANewCycleKeepsTheWeaponsAndSendsStrongerMachines) {
+    Game game = game_new(0);
+    const int health = game.machines[0].max_health;
+    MarineGear& gear = game.players[0].gear;
+    gear.owned |= 1 << ROCKET_LAUNCHER | 1 << SWARM;
+    gear.weapon = SWARM;
+    gear.ammo = {77, 5, 3, 0, 0};
+    game.ending.emplace();
+    game_start_next_cycle(game);
+    const MarineGear& kept = game.players[0].gear;
+    EXPECT_EQ(kept.ammo, (std::array{77, 0, 12, 0, 0}));
+    EXPECT_EQ(kept.weapon, SWARM);
+    EXPECT_GT(game.machines[0].max_health, health);
+    EXPECT_FALSE(game.ending);
 }
 
 TEST(Sectors, WonHallsStayWonInARestart) {

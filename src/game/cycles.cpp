@@ -12,8 +12,11 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "game/game_events.h"
+#include "game/game_messages.h"
+#include "game/game_ready.h"
 #include "game/parts.h"
 #include "game/scores.h"
+#include "game/sectors.h"
 #include "game/shots.h"
 #include "game/snakes.h"
 #include "game/weapons.h"
@@ -163,7 +166,40 @@ void shoulder_fire(Game& game, size_t index, ShoulderKind kind, float side) {
     }
 }
 
+// Every weapon has at least the rounds that lie with it.
+void gear_return(MarineGear& gear, const MarineGear& kept) {
+    gear.owned |= kept.owned;
+    for (size_t slot = SHOTGUN; slot < WEAPONS; ++slot) {
+        if (!(gear.owned >> slot & 1)) continue;
+        const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+        int& rounds = gear.ammo[weapon.pool];
+        rounds = std::max({rounds, kept.ammo[weapon.pool], weapon.found});
+    }
+    gear.weapon = gear.weapon_wanted = kept.weapon;
+}
+
 }  // namespace
+
+void game_start_next_cycle(Game& game) {
+    const std::vector<Player> before = game.players;
+    ++game.cycle;
+    game.ending.reset();
+    game.run = {};
+    game.stats = {.changes = uint16_t(game.stats.changes + 1)};
+    game.crew.loadout.clear();
+    sector_enter(game, level_build(0), false);
+
+    game.crew.loadout.clear();
+    for (Player& marine : game.players) {
+        const auto old = std::ranges::find(before, marine.id, &Player::id);
+        if (old != before.end()) gear_return(marine.gear, old->gear);
+        game.crew.loadout.push_back({marine.id, marine.gear.owned});
+    }
+    const std::string_view news = game.cycle == 2 ? "THE MACHINES RETURN ONE RANK STRONGER"
+                                                  : "EVERY MACHINE RETURNS A CHAMPION";
+    game_post_hud_message(game, EVERYBODY, fmt::format("CYCLE {} - {}", game.cycle, news), 6);
+    ready_up_begin(game);
+}
 
 void shoulder_weapon_step(Game& game, size_t index, bool trigger) {
     Player& marine = game.players[index];

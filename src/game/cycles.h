@@ -2,6 +2,9 @@
 
 #include "game/game.h"
 
+// After the last sector: back to the first one, with weapons kept and machines a rank stronger.
+void game_start_next_cycle(Game& game);
+
 // From the second cycle on marines carry a weapon on the shoulder: rockets, a rail or a tesla coil.
 void shoulder_weapon_step(Game& game, size_t marine, bool trigger);
 

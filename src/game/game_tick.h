@@ -17,8 +17,5 @@ void ragdolls_step(Game& game);
 // Whether `from` lies in open air and sees `to`.
 bool game_point_visible_from(const Game& game, Vec3 from, Vec3 to);
 
-// After the last sector: back to the first one, with weapons kept and machines a rank stronger.
-void game_start_next_cycle(Game& game);
-
 // The end of the tick: debris and bodies fall, the dead are counted and removed, marines leave.
 void tick_tail_step(Game& game);
