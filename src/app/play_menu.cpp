@@ -168,6 +168,7 @@ void page_leave(MenuState& menu) {
 
 void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& out) {
     MenuState& menu = app.menu;
+    if (const auto page = menu_item_page(item.kind)) return page_open(menu, *page);
     switch (item.kind) {
         case Kind::resume:
             return menu_close(menu);
@@ -183,20 +184,8 @@ void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& ou
         case Kind::name:
             menu.name_edit = menu.name;
             return;
-        case Kind::settings:
-            return page_open(menu, MenuPage::settings);
-        case Kind::controls:
-            return page_open(menu, MenuPage::controls);
         case Kind::back:
             return page_leave(menu);
-        case Kind::sound:
-            return page_open(menu, MenuPage::sound);
-        case Kind::mouse:
-            return page_open(menu, MenuPage::mouse);
-        case Kind::video:
-            return page_open(menu, MenuPage::video);
-        case Kind::gameplay:
-            return page_open(menu, MenuPage::gameplay);
         case Kind::look:
             if (look) look->open = true;
             return;
@@ -209,7 +198,7 @@ void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& ou
             return confirm_accept(app, out);
         case Kind::no:
             return confirm_refuse(menu);
-        case Kind::setting:
+        default:
             return;
     }
 }

@@ -14,6 +14,36 @@ namespace {
 
 using Kind = MenuItemKind;
 
+// Items that always read the same, and the page that they open.
+struct PlainItem {
+    Kind kind;
+    std::string_view name;
+    std::optional<MenuPage> page;
+};
+constexpr auto PLAIN_ITEMS = std::to_array<PlainItem>({
+    {Kind::resume,      "RESUME",            {}                },
+    {Kind::new_game,    "NEW GAME",          {}                },
+    {Kind::play_online, "PLAY ONLINE",       {}                },
+    {Kind::settings,    "SETTINGS",          MenuPage::settings},
+    {Kind::controls,    "CONTROLS",          MenuPage::controls},
+    {Kind::quit,        "QUIT",              {}                },
+    {Kind::back,        "BACK",              {}                },
+    {Kind::sound,       "SOUND",             MenuPage::sound   },
+    {Kind::look,        "LOOK AND MORE  F2", {}                },
+    {Kind::mouse,       "MOUSE",             MenuPage::mouse   },
+    {Kind::yes,         "YES",               {}                },
+    {Kind::no,          "NO",                {}                },
+    {Kind::video,       "VIDEO",             MenuPage::video   },
+    {Kind::gameplay,    "GAMEPLAY",          MenuPage::gameplay},
+    {Kind::defaults,    "RESTORE DEFAULTS",  {}                },
+});
+
+// Null for the others.
+const PlainItem* plain_item(Kind kind) {
+    const auto found = std::ranges::find(PLAIN_ITEMS, kind, &PlainItem::kind);
+    return found == PLAIN_ITEMS.end() ? nullptr : &*found;
+}
+
 // How a setting reads in the menu. A setting with words shows one of them, a switch ON or OFF.
 struct SettingLabel {
     LookIndex setting;
@@ -160,49 +190,25 @@ std::vector<MenuItem> menu_build_items(const MenuState& menu) {
 
 MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
     switch (item.kind) {
-        case Kind::resume:
-            return {"RESUME"};
-        case Kind::new_game:
-            return {"NEW GAME"};
         case Kind::continue_:
             return {"CONTINUE", menu.progress != 0};
-        case Kind::play_online:
-            return {"PLAY ONLINE"};
         case Kind::name:
             return {menu.name_edit ? fmt::format("NAME  {}_", *menu.name_edit)
                                    : fmt::format("NAME  {}", menu.name)};
-        case Kind::settings:
-            return {"SETTINGS"};
-        case Kind::controls:
-            return {"CONTROLS"};
-        case Kind::quit:
-            return {"QUIT"};
         case Kind::sector:
             return {sector_text(item.value)};
-        case Kind::back:
-            return {"BACK"};
-        case Kind::sound:
-            return {"SOUND"};
-        case Kind::look:
-            return {"LOOK AND MORE  F2"};
-        case Kind::mouse:
-            return {"MOUSE"};
-        case Kind::yes:
-            return {"YES"};
-        case Kind::no:
-            return {"NO"};
-        case Kind::video:
-            return {"VIDEO"};
-        case Kind::gameplay:
-            return {"GAMEPLAY"};
         case Kind::setting:
             return {setting_text(menu, item.value)};
         case Kind::display_mode:
             return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
-        case Kind::defaults:
-            return {"RESTORE DEFAULTS"};
+        default:
+            return {std::string(plain_item(item.kind)->name)};
     }
-    return {};
+}
+
+std::optional<MenuPage> menu_item_page(MenuItemKind kind) {
+    const PlainItem* item = plain_item(kind);
+    return item ? item->page : std::nullopt;
 }
 
 MenuView menu_view(const MenuState& menu, bool demo) {

@@ -80,6 +80,9 @@ struct MenuLabel {
 };
 MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item);
 
+// The page that such an item does no more than open, from its first item on.
+std::optional<MenuPage> menu_item_page(MenuItemKind kind);
+
 // The open page as it is drawn. `demo`: a bot plays behind it.
 MenuView menu_view(const MenuState& menu, bool demo);
 
