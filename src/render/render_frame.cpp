@@ -9,6 +9,7 @@
 #include "render/palette.h"
 #include "render/render.h"
 #include "render/render_lights.h"
+#include "render/render_shadows.h"
 #include "render/weapon_sway.h"
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/scene_static.h"
@@ -330,4 +331,5 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     sun_update(renderer, game.level);
     uniform_fill(renderer, game, look);
     render_frame_send(renderer);
+    render_shadows_prepare(renderer, game);
 }

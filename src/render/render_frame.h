@@ -6,6 +6,7 @@
 
 #include "base/matrix.h"
 #include "base/vectors.h"
+#include "render/shadow_faces.h"
 #include "render/style_panel.h"
 #include "render_scene/drawn.h"
 #include "render_scene/render_scene.h"
@@ -73,6 +74,7 @@ struct RenderFrame {
     SceneBuilder models{};
     std::vector<WorldVertex> panels{};  // doors and drains
     SpriteBuilder sprites{};
+    ShadowFaces shadows{};
     FrameUniform uniform{};
     bool sun_is_new = false;  // its shadows have to be drawn again
     bool graded = false;      // the picture is drawn over once more

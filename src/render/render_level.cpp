@@ -68,7 +68,7 @@ bool cell_mesh_again(LevelGpu& out, const RenderDevice& card, const Level& level
     return true;
 }
 
-// The shadows of lamps near a lift that moved have to be drawn again.
+// The shadows of lamps near a lift that moved have to be drawn again, and those of moving lights.
 void lift_shadows_forget(LevelGpu& out, const Level& level) {
     for (size_t lamp = 0; lamp < level.lamps.size(); ++lamp) {
         const Lamp& light = level.lamps[lamp];
@@ -79,6 +79,7 @@ void lift_shadows_forget(LevelGpu& out, const Level& level) {
         if (!std::ranges::any_of(level.lifts, is_near)) continue;
         for (size_t side = 0; side < 6; ++side) out.tiles[6 * lamp + side].drawn = false;
     }
+    for (size_t i = 6 * level.lamps.size(); i < out.tiles.size(); ++i) out.tiles[i].drawn = false;
 }
 
 void lifts_update(LevelGpu& out, const RenderDevice& card, const Level& level) {

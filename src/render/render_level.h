@@ -17,7 +17,7 @@ constexpr uint32_t SHADOW_ATLAS_WIDTH = 8192;
 // A tile of the shadow atlas: what one lamp sees through one of its six windows.
 struct ShadowTileState {
     bool drawn = false;
-    uint64_t hash = 0;  // of all that casts a shadow in it
+    uint64_t content = 0;  // of the light and all that stands in it
 };
 
 // What makes two sectors the same for the card.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "render/render.h"
+#include "render/render_shadows.h"
 
 namespace {
 
@@ -179,6 +180,7 @@ void render_passes_draw(Renderer& renderer) {
 
     const gpu::Held<gpu::CommandEncoder> encoder =
         gpu::device_create_command_encoder(card.device, {});
+    render_shadows_draw(renderer, encoder);
     scene_pass(renderer, encoder);
     if (renderer.frame.graded) grade_pass(renderer, encoder);
     present_pass(renderer, encoder, target);

@@ -1,0 +1,150 @@
+#include "render/render_shadows.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "render/render.h"
+#include "render/shadow_faces.h"
+
+namespace {
+
+// The views of all shadows of a frame lie in one buffer; each draw picks its own.
+struct alignas(CASTER_STEP) Caster {
+    Mat4 view{};
+};
+static_assert(sizeof(Caster) == CASTER_STEP);
+
+gpu::RenderPassEncoder shadow_begin(const Renderer& renderer, gpu::CommandEncoder encoder,
+                                    gpu::TextureView map, gpu::LoadOp load) {
+    const gpu::RenderPassDepthStencilAttachment depth{.view = map,
+                                                      .depth_load_op = load,
+                                                      .depth_store_op = gpu::StoreOp::store,
+                                                      .depth_clear_value = 1};
+    const gpu::RenderPassEncoder pass = gpu::encoder_begin_render_pass(
+        encoder, {.label = "shadow", .depth_stencil_attachment = &depth});
+    gpu::pass_set_bind_group(pass, 0, renderer.resources.shadow_group, 0, nullptr);
+    return pass;
+}
+
+void caster_set(const Renderer& renderer, gpu::RenderPassEncoder pass, size_t number) {
+    const uint32_t offset = uint32_t(number * CASTER_STEP);
+    gpu::pass_set_bind_group(pass, 1, renderer.resources.caster_group, 1, &offset);
+}
+
+void runs_draw(gpu::RenderPassEncoder pass, std::span<const DrawRun> runs) {
+    for (const DrawRun& run : runs) gpu::pass_draw(pass, run.end - run.first, 1, run.first, 0);
+}
+
+// --- Lamps ---
+
+// The cells that a light which moves sees through one window.
+std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_t side) {
+    const auto cell = [](float at, size_t cells) {
+        return clamp(floor_to<int>(at / CELL_SIZE), 0, int(cells) - 1);
+    };
+    const auto& [key, width, height, lamps] = level.identity;
+    std::vector<DrawRun> runs;
+    const int x0 = cell(light.pos.x - light.radius, width);
+    const int x1 = cell(light.pos.x + light.radius, width);
+    const int z1 = cell(light.pos.z + light.radius, height);
+    for (int z = cell(light.pos.z - light.radius, height); z <= z1; ++z) {
+        for (int x = x0; x <= x1; ++x) {
+            const size_t i = size_t(z) * width + size_t(x);
+            if (scene_lamp_face_sees_cell(light.pos, side, i, width, level.heights[i]))
+                draw_run_push(runs, level.mesh.cells, i);
+        }
+    }
+    return runs;
+}
+
+void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const ShadowFace& face) {
+    const LevelGpu& level = *renderer.level;
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
+    gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
+    if (face.light >= level.identity.lamps) {
+        runs_draw(pass, world_seen(level, renderer.frame.lights[face.light], face.side));
+        return;
+    }
+    const DrawRun& run = level.casters[face.light][face.side];
+    gpu::pass_set_index_buffer(pass, level.caster_indices, gpu::IndexFormat::uint32, 0,
+                               gpu::WHOLE_SIZE);
+    gpu::pass_draw_indexed(pass, run.end - run.first, 1, run.first, 0, 0);
+}
+
+void panels_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    const size_t count = std::min(renderer.frame.panels.size(), PANEL_VERTEX_LIMIT);
+    gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.panel_vertices, 0, gpu::WHOLE_SIZE);
+    gpu::pass_draw(pass, uint32_t(count), 1, 0, 0);
+}
+
+void face_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const ShadowFace& face) {
+    const uint32_t side = renderer.level->tile, a_row = SHADOW_ATLAS_WIDTH / side;
+    const uint32_t x = face.tile % a_row * side, y = face.tile / a_row * side;
+    gpu::pass_set_viewport(pass, float(x), float(y), float(side), float(side), 0, 1);
+    gpu::pass_set_scissor_rect(pass, x, y, side, side);
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::clear]);
+    gpu::pass_draw(pass, 3, 1, 0, 0);
+    world_draw(renderer, pass, face);
+    if (face.has_panels) panels_draw(renderer, pass);
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
+    const RenderFrame& frame = renderer.frame;
+    for (uint32_t i = face.first_caster; i < face.end_caster; ++i) {
+        mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass,
+                  frame.models.draws[frame.shadows.casters[i]]);
+    }
+}
+
+void lamps_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+    LevelGpu& level = *renderer.level;
+    const gpu::Held<gpu::RenderPassEncoder> pass =
+        shadow_begin(renderer, encoder, level.shadow_atlas.view, gpu::LoadOp::load);
+    const std::vector<ShadowFace>& faces = renderer.frame.shadows.faces;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        caster_set(renderer, pass, i);
+        face_draw(renderer, pass, faces[i]);
+        level.tiles[faces[i].tile] = {.drawn = true, .content = faces[i].content};
+    }
+    gpu::pass_end(pass);
+}
+
+// --- The sun ---
+
+void sun_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
+    const LevelGpu& level = *renderer.level;
+    const gpu::Held<gpu::RenderPassEncoder> pass =
+        shadow_begin(renderer, encoder, renderer.resources.sun_map.view, gpu::LoadOp::clear);
+    caster_set(renderer, pass, renderer.frame.shadows.faces.size());
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
+    gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
+    runs_draw(pass, scene_cull_cell_ranges(renderer.sun.matrix, level.identity.width,
+                                           level.mesh.cells, level.heights));
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
+    for (const DrawItem& item : renderer.frame.models.draws) {
+        if (item.radius > 0)
+            mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
+    }
+    gpu::pass_end(pass);
+}
+
+}  // namespace
+
+void render_shadows_prepare(Renderer& renderer, const Game& game) {
+    RenderFrame& frame = renderer.frame;
+    frame.shadows = shadow_faces_choose(renderer, game);
+    std::vector<Caster> casters;
+    for (const ShadowFace& face : frame.shadows.faces) {
+        const Light& light = frame.lights[face.light];
+        casters.push_back(
+            {shadow_face_matrix(light.pos, light.radius, face.side, renderer.level->tile)});
+    }
+    casters.push_back({renderer.sun.matrix});
+    gpu::queue_write_buffer(renderer.card.queue, renderer.resources.casters, 0, casters.data(),
+                            casters.size() * sizeof(Caster));
+}
+
+void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const RenderFrame& frame = renderer.frame;
+    if (!frame.shadows.faces.empty()) lamps_pass(renderer, encoder);
+    const bool sun = frame.uniform.sun_on > 0 && renderer.knobs.sun_shadow && frame.sun_is_new;
+    if (sun) sun_pass(renderer, encoder);
+}
