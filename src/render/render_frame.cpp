@@ -325,6 +325,8 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     render_lights_gather(renderer, game);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
+    game.view.aim_rays = moving.aim_rays;
+    game.view.label_anchors = moving.label_anchors;
     renderer.frame.panels = scene_build_doors_and_sets(game.level, LEVEL_LAYER_BASES);
     fx_step(renderer.fx, game);
     sprites_fill(renderer, game, look.values, moving);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "game/game.h"
+#include "render_scene/marines.h"
 #include "render_scene/render_scene.h"
 #include "rigs/footing.h"
 #include "rigs/ropes.h"
@@ -60,9 +61,17 @@ struct MachineDrawCache {
     float step_phase = 0;  // pose steps so far, of machines that move in steps
 };
 
+// A marine as it was drawn last.
+struct MarineDrawEntry {
+    MarineAnim anim{};
+    bool seen = false;  // in this frame
+};
+using MarineDrawCache = std::map<uint8_t, MarineDrawEntry>;  // by id
+
 struct SceneCache {
     RopeCache ropes{};
     MachineDrawCache machines{};
+    MarineDrawCache marines{};
     FootCache feet{};
     WeaponSway sway{};
 };
@@ -78,6 +87,9 @@ struct SceneLook {
 struct DynamicSceneResult {
     std::optional<Vec3> muzzle{};     // of the weapon in hand
     std::vector<Vec3> glow_points{};  // open weak spots of machines
+    // Of the marines that are seen: where their weapons point, and their heads.
+    std::vector<MarineAimRay> aim_rays{};
+    std::vector<MarineLabelAnchor> label_anchors{};
 };
 
 // `seconds` have passed in the game since the last frame, at most 0.1.
@@ -98,6 +110,10 @@ constexpr auto WEAPON_RIGS = std::to_array<std::string_view>({
     "weapon_swarm",
     "weapon_imploder",
 });
+
+// By the kind of shoulder weapon.
+constexpr auto SHOULDER_RIGS =
+    std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
 
 struct WinchPoint {
     size_t machine = 0;

@@ -18,10 +18,6 @@ constexpr float RAGDOLL_TIME = 8;  // a body on the floor takes its place
 constexpr float MACHINE_MARK = 1.045f;
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
 
-// By form, from 4 on.
-constexpr auto SHOULDER_RIGS =
-    std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
-
 bool is_buried(const Machine& machine) {
     return machine.closed &&
            (machine.kind == MachineKind::driller || machine.kind == MachineKind::serpent);

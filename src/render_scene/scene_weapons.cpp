@@ -10,10 +10,6 @@
 
 namespace {
 
-// By the kind of shoulder weapon.
-constexpr auto SHOULDER_RIGS =
-    std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
-
 constexpr float AIM_DISTANCE = 900;  // where the muzzle line meets the middle of the view
 constexpr float RUN_SPEED = 320;
 constexpr float HAND_MARK = 0.25f;
@@ -90,14 +86,6 @@ std::optional<Vec3> scene_push_view_weapon(ScenePass& pass, size_t number,
     const auto muzzle = rig_part(rig, "muzzle");
     if (!muzzle) return {};
     return inst_point(inst, rig_part_model_point(rig, layers, {}, *muzzle));
-}
-
-// The clip now, mixed in over the one before while they cross-fade.
-Few<ActionRequest, 2> marine_actions(const ActionClips& anim) {
-    if (anim.clip_time >= anim.clip_blend) return {anim.clip};
-    ActionRequest coming = anim.clip;
-    coming.weight = anim.clip_time / anim.clip_blend;
-    return {anim.prev_clip, coming};
 }
 
 ViewWeaponRequest weapon_in_hand(const Player& marine, const WeaponSway& sway) {
