@@ -49,8 +49,7 @@ LegTurn leg_turn(float heading) {
 void legs_step(MarineAnim& anim, float view_yaw, float seconds) {
     LegTurn turn;
     if (length(ground(anim.velocity)) > 20) {
-        const float heading =
-            angle_wrap(std::atan2(anim.velocity.z, anim.velocity.x) - view_yaw);
+        const float heading = angle_wrap(std::atan2(anim.velocity.z, anim.velocity.x) - view_yaw);
         const LegTurn forward = leg_turn(heading), back = leg_turn(angle_wrap(heading + PI));
         if (forward.cost > back.cost + 0.3f) anim.backward = true;
         if (back.cost > forward.cost + 0.3f) anim.backward = false;
@@ -227,7 +226,14 @@ std::vector<PartMatrix> downed_pose(const Rig& rig, const MarineLayers& layers, 
     rig_rotate_subtree(rig, pose, "arm_l", {1, 0, 0}, -1.5f);
     rig_rotate_subtree(rig, pose, "arm_l", {0, 0, 1}, 1);
     rig_rotate_subtree(rig, pose, "arm_l", {1, 0, 0}, 0.45f * std::sin(1.6f * TAU * time));
+    for (PartMatrix& part : pose) part.translation.y -= 2.2f;  // the trunk held it up
     return pose;
+}
+
+// Bare fists are held apart, and higher than a weapon.
+void fists_raise(const Rig& rig, std::span<PartMatrix> pose) {
+    rig_rotate_subtree(rig, pose, "arm_l", {0, 1, 0}, 0.85f);
+    arms_raise(rig, pose, 0.35f);
 }
 
 // 0 to 1: how far the weapon is down while the hands change it.
@@ -261,9 +267,11 @@ std::vector<PartMatrix> aim_pose(const MarineAnim& anim, const Player& marine, c
             bends_correct(bends, pose[mount->part] * mount->seat, muzzle, target);
         }
     }
-    return marine_pose(
-        rig, layers, {weight * bends.body_yaw, weight * bends.body_pitch, 0, weight * bends.head_pitch},
-        arms - 0.9f * weight * weapon_lowering(marine.gear));
+    bends = {weight * bends.body_yaw, weight * bends.body_pitch, 0, weight * bends.head_pitch};
+    const float lowering = 0.9f * weight * weapon_lowering(marine.gear);
+    std::vector<PartMatrix> pose = marine_pose(rig, layers, bends, arms - lowering);
+    if (marine.gear.weapon == FIST && weight > 0) fists_raise(rig, pose);
+    return pose;
 }
 
 }  // namespace

@@ -14,8 +14,8 @@ constexpr Vec3 DEFAULT_MUZZLE{24, 5, 0};
 constexpr Vec3 SHOULDER_SEAT{-3.4f, 54.2f, 7.2f};  // on the upper corner of the pack
 
 // By the colour of the marine.
-constexpr auto MARINE_RIGS = std::to_array<std::string_view>(
-    {"marine_green", "marine_red", "marine_yellow", "marine_blue"});
+constexpr auto MARINE_RIGS =
+    std::to_array<std::string_view>({"marine_green", "marine_red", "marine_yellow", "marine_blue"});
 
 // A marine on its way into the picture.
 struct MarineFigure {
@@ -59,8 +59,7 @@ uint32_t figure_push(ScenePass& pass, const MarineFigure& figure, size_t rig,
                      std::span<const Bone> bones, std::string_view part) {
     const auto& [marine, body, stance, step] = figure;
     const Vec3 at = stance.position;
-    const uint32_t number =
-        scene_push_instance(pass.out, bones, uint32_t(rig), at, stance.yaw);
+    const uint32_t number = scene_push_instance(pass.out, bones, uint32_t(rig), at, stance.yaw);
     Inst& inst = pass.out.insts[number];
     inst_scale(inst, MARINE_SCALE);
     inst.mark = marine.alive ? MARINE_MARK : 0;

@@ -19,26 +19,25 @@ namespace {
 
 constexpr uint32_t WIDTH = 1600;
 constexpr uint32_t HEIGHT = 420;
+constexpr uint32_t VIEW_HEIGHT = 1000;
 constexpr float SPACE = 46;  // between two marines
 constexpr int LEAD = 30;     // steps before the picture, so that bodies have found their pose
 
 // What one marine of the sheet does.
 struct Act {
     std::string_view name{};
-    float yaw = 0;       // 0 looks to the right, a quarter turn at the camera
-    Vec2 speed{};        // forward and to its right, units a second
-    float rise = 0;      // the same upward
+    float yaw = 0;   // 0 looks to the right, a quarter turn at the camera
+    Vec2 speed{};    // forward and to its right, units a second
+    float rise = 0;  // the same upward
     void (*set)(Player& marine) = [](Player&) {};
 };
 
 constexpr float ASIDE = 0.5f, AHEAD = PI / 2 - 0.35f;
 
-void take(Player& marine, uint8_t weapon) {
-    marine.gear.weapon = weapon;
-}
-
 template <uint8_t WEAPON>
-constexpr Act WITH{"", ASIDE, {}, 0, [](Player& marine) { take(marine, WEAPON); }};
+constexpr Act WITH{WEAPON_AMMO_TABLE[WEAPON].name, ASIDE, {}, 0, [](Player& marine) {
+                       marine.gear.weapon = WEAPON;
+                   }};
 
 void shoot(Player& marine) {
     marine.gear.hands = ViewmodelState::fire;
@@ -48,7 +47,7 @@ void shoot(Player& marine) {
 
 void hang_in_air(Player& marine) {
     marine.on_ground = false;
-    marine.y += 40;
+    marine.y += 14;
 }
 
 template <int TENTHS>
@@ -101,7 +100,7 @@ const std::array<Act, 8> ROWS[] = {
 void camera_place(Game& game) {
     Player& camera = game.players.back();
     camera.state = ARRIVING_SHORT;
-    camera.pitch = -0.12f;
+    camera.pitch = -0.07f;
     game.local_index = game.players.size();
 }
 
@@ -116,8 +115,8 @@ void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, floa
         marine.pitch = 0;
         const Vec2 front{std::cos(marine.yaw), std::sin(marine.yaw)};
         const Vec2 speed = front * act.speed.x + Vec2{-front.z, front.x} * act.speed.z;
-        const Vec2 place = ground(camera) + ahead * distance +
-                           right * (SPACE * (float(i) - 3.5f)) - speed * to_go;
+        const Vec2 place =
+            ground(camera) + ahead * distance + right * (SPACE * (float(i) - 3.5f)) - speed * to_go;
         marine.x = place.x;
         marine.z = place.z;
         marine.y = level_floor_at(game.level, place.x, place.z) + EYE_HEIGHT - act.rise * to_go;
@@ -125,8 +124,8 @@ void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, floa
     }
 }
 
-std::vector<uint32_t> row_draw(Renderer& renderer, Game& game, const std::array<Act, 8>& acts,
-                               float distance) {
+// What the marines do, with all that led to it.
+void row_play(Renderer& renderer, Game& game, const std::array<Act, 8>& acts, float distance) {
     constexpr float STEP = 1.0f / 30;
     renderer.scene_cache.marines.clear();
     for (int left = LEAD; left > 0; --left) {
@@ -137,12 +136,37 @@ std::vector<uint32_t> row_draw(Renderer& renderer, Game& game, const std::array<
     }
     marines_place(game, acts, 0, distance);
     game.clock += STEP;
-    SCREEN_SETTINGS.fov = 39;  // the renderer sets its own in the first frame
+}
+
+void picture_add(std::vector<uint32_t>& sheet, Renderer& renderer, Game& game, uint32_t height) {
     renderer_draw_frame(renderer, game);
-    auto pixels =
-        gpu_texture_read(renderer.card, renderer.targets.offscreen->texture, WIDTH, HEIGHT);
+    const auto pixels =
+        gpu_texture_read(renderer.card, renderer.targets.offscreen->texture, WIDTH, height);
     if (!pixels) fatal(pixels.error());
-    return std::move(*pixels);
+    sheet.insert(sheet.end(), pixels->begin(), pixels->end());
+}
+
+void rows_add(std::vector<uint32_t>& sheet, Game& game) {
+    auto renderer = renderer_create(WIDTH, HEIGHT, 0);
+    if (!renderer) fatal(renderer.error());
+    for (const auto& acts : ROWS) {
+        for (const Act& act : acts) fmt::print("{:<14}", act.name);
+        fmt::print("\n");
+        row_play(*renderer, game, acts, 230);
+        SCREEN_SETTINGS.fov = 39;  // the renderer sets its own in the first frame
+        picture_add(sheet, *renderer, game, HEIGHT);
+    }
+}
+
+// The four colours at twenty paces, as another marine sees them.
+void view_add(std::vector<uint32_t>& sheet, Game& game) {
+    auto renderer = renderer_create(WIDTH, VIEW_HEIGHT, 270);
+    if (!renderer) fatal(renderer.error());
+    SCREEN_SETTINGS.fov = 74;
+    game.local_index = game.players.size() - 1;
+    game.players.back().state = IN_PLAY;
+    row_play(*renderer, game, ROWS[0], 420);
+    picture_add(sheet, *renderer, game, VIEW_HEIGHT);
 }
 
 int marines_show(Words words) {
@@ -150,20 +174,13 @@ int marines_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, level_build(0), false);
     game.cycle = 2;  // with shoulder weapons
+    game.hud.text.clear();
     game.players.resize(9, game.players[0]);
     camera_place(game);
-    game.hud.text.clear();
-    auto renderer = renderer_create(WIDTH, HEIGHT, 0);
-    if (!renderer) fatal(renderer.error());
-
     std::vector<uint32_t> sheet;
-    for (const auto& acts : ROWS) {
-        for (const Act& act : acts) fmt::print("{:<14}", act.name);
-        fmt::print("\n");
-        const auto pixels = row_draw(*renderer, game, acts, 230);
-        sheet.insert(sheet.end(), pixels.begin(), pixels.end());
-    }
-    png_write(words[0], sheet, WIDTH, int(HEIGHT * std::size(ROWS)));
+    rows_add(sheet, game);
+    view_add(sheet, game);
+    png_write(words[0], sheet, WIDTH, int(sheet.size() / WIDTH));
     return 0;
 }
 

@@ -1,7 +1,7 @@
 #include "../kit.h"
 
 // The marine, a heavy work suit: round helmet with a dark visor, square shoulders, square pack.
-// Clean colour in four places.
+// Clean colour from head to knee, so that it is told from afar whose suit it is.
 static void marine_suit(Rig& r) {
     part(r, "chassis", "-", {0, 32, 0});
     box(r, {.x = {-5, 5},
@@ -67,7 +67,7 @@ static void marine_suit(Rig& r) {
                       {4.6, 59.6},
                       {-1, 61.4},
                       {-4.4, 57}},
-             .across = {-1.8, 1.8},
+             .across = {-2.8, 2.8},
              .skin = CLEAN});  // crest
 
     pair(r, "thigh_r", "thigh_l", "chassis", {0.5, 31, 4.5});
@@ -80,7 +80,8 @@ static void marine_suit(Rig& r) {
     box(r, {.x = {2, 7.4},
             .y = {14.5, 20.5},
             .z = {2.4, 7.8},
-            .front = {.y = {15.6, 19.4}, .z = {3.2, 7}}});  // knee
+            .front = {.y = {15.6, 19.4}, .z = {3.2, 7}},
+            .skin = CLEAN});  // knee
     beam(r, {.from = {3.2, 17, 5},
              .to = {-0.3, 4.4, 5.5},
              .shape = {{0, 5, 5.4}, {0.4, 7, 8.4}, {1, 6, 7}},
