@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/parallel.h"
 #include "levels/world.h"
 #include "scene/trims.h"
 
@@ -39,35 +40,50 @@ std::vector<size_t> lift_rooms(const Level& level, const WallLayers& layers,
     return rooms;
 }
 
-// The trims that look into a cell: lips, edges of roofs and posts; feet and rims.
-struct CellTrims {
-    std::vector<WorldVertex> upper{};
-    std::vector<WorldVertex> lower{};
+// What stands in a cell: its faces, then the trims that look into it.
+struct CellMesh {
+    std::vector<WorldVertex> faces{};
+    std::vector<WorldVertex> upper{};  // lips, edges of roofs and posts
+    std::vector<WorldVertex> lower{};  // feet and rims
 };
 
-std::vector<CellTrims> cells_trims(const Level& level, const WallLayers& layers,
-                                   const TrimEdges& edges) {
-    std::vector<CellTrims> cells(level.width * level.height);
-    const auto trims_of = [&](Cell cell, Cell own) -> CellTrims& {
-        return cells[world_index(level, world_has_cell(level, cell) ? cell : own)];
+// The trims belong to the cells around this one; those that look out of the sector stay with their
+// own cell.
+void cell_trims(const Level& level, const WallLayers& layers, const TrimEdges& edges, Cell cell,
+                CellMesh& out) {
+    const auto is_here = [&](Cell place, Cell own) {
+        return (world_has_cell(level, place) ? place : own) == cell;
     };
-    for (int z = 0; z < int(level.height); ++z) {
-        for (int x = 0; x < int(level.width); ++x) {
+    for (int z = cell.z - 1; z <= cell.z + 1; ++z) {
+        for (int x = cell.x - 1; x <= cell.x + 1; ++x) {
+            if (!world_has_cell(level, {x, z})) continue;
             for (size_t side = 0; side < 4; ++side) {
                 const TrimPlace place{
                     level, layers, edges, {x, z},
                        side
                 };
                 const Cell beside = place.cell + side_step(side);
-                CellTrims& out = trims_of(beside, place.cell);
-                trim_place_family(place, TrimFamily::lips, out.upper);
-                trim_place_family(place, TrimFamily::roofs, out.upper);
-                trim_place_family(place, TrimFamily::feet, out.lower);
-                trim_place_family(place, TrimFamily::rims, out.lower);
-                trim_place_posts(place, trims_of(beside + side_step(side + 3), place.cell).upper);
+                if (is_here(beside, place.cell)) {
+                    trim_place_family(place, TrimFamily::lips, out.upper);
+                    trim_place_family(place, TrimFamily::roofs, out.upper);
+                    trim_place_family(place, TrimFamily::feet, out.lower);
+                    trim_place_family(place, TrimFamily::rims, out.lower);
+                }
+                if (is_here(beside + side_step(side + 3), place.cell))
+                    trim_place_posts(place, out.upper);
             }
         }
     }
+}
+
+std::vector<CellMesh> cells_mesh(const Level& level, const WallLayers& layers,
+                                 const TrimEdges& edges) {
+    std::vector<CellMesh> cells(level.width * level.height);
+    parallel_for(cells.size(), [&](size_t i) {
+        const Cell cell{int(i % level.width), int(i / level.width)};
+        scene_mesh_cell(level, layers, edges, cell.x, cell.z, cells[i].faces);
+        cell_trims(level, layers, edges, cell, cells[i]);
+    });
     return cells;
 }
 
@@ -81,21 +97,24 @@ uint32_t vertices_append(std::vector<WorldVertex>& out, const std::vector<WorldV
 WorldMesh scene_build_world_mesh(const Level& level, const WallLayers& layers) {
     WorldMesh mesh{.trims = scene_find_edges(level, layers)};
     const std::vector<size_t> rooms = lift_rooms(level, layers, mesh.trims);
-    const std::vector<CellTrims> trims = cells_trims(level, layers, mesh.trims);
-    std::vector<WorldVertex>& vertices = mesh.vertices;
-    for (size_t cell = 0; cell < rooms.size(); ++cell) {
-        const size_t first = vertices.size();
-        scene_mesh_cell(level, layers, mesh.trims, int(cell % level.width), int(cell / level.width),
-                        vertices);
-        const size_t length = std::max(vertices.size() - first, rooms[cell]);
+    std::vector<CellMesh> cells = cells_mesh(level, layers, mesh.trims);
+    size_t total = 0;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        std::vector<WorldVertex>& faces = cells[i].faces;
         // Triangles without area fill the room.
-        if (length > 0) vertices.resize(first + length, vertices.back());
-        const auto lips = uint32_t(vertices.size());
-        const uint32_t rest = vertices_append(vertices, trims[cell].upper);
-        vertices_append(vertices, trims[cell].lower);
-        mesh.cells.push_back({uint32_t(first), lips, rest});
+        if (rooms[i] > faces.size())
+            faces.resize(rooms[i], faces.empty() ? WorldVertex{} : faces.back());
+        total += faces.size() + cells[i].upper.size() + cells[i].lower.size();
     }
-    const auto end = uint32_t(vertices.size());
+    mesh.vertices.reserve(total);
+    for (const CellMesh& cell : cells) {
+        const auto first = uint32_t(mesh.vertices.size());
+        const uint32_t lips = vertices_append(mesh.vertices, cell.faces);
+        const uint32_t rest = vertices_append(mesh.vertices, cell.upper);
+        vertices_append(mesh.vertices, cell.lower);
+        mesh.cells.push_back({first, lips, rest});
+    }
+    const auto end = uint32_t(mesh.vertices.size());
     mesh.cells.push_back({end, end, end});
     return mesh;
 }
