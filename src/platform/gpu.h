@@ -65,5 +65,6 @@ std::expected<gpu::Held<gpu::Surface>, std::string> gpu_surface(gpu::Instance in
                                                                 const GameWindow& window);
 
 // Handles the library's events until one of them sets the flag. False: the limit, in seconds, was
-// over first.
-bool gpu_wait(gpu::Instance instance, const std::atomic<bool>& done, double limit);
+// over first. Most answers always come in the end.
+constexpr double GPU_WAITS = 86400;
+bool gpu_wait(gpu::Instance instance, const std::atomic<bool>& done, double limit = GPU_WAITS);

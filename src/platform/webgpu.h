@@ -189,6 +189,13 @@ enum class CompositeAlphaMode : uint32_t {
     inherit = 4
 };
 
+enum class CreatePipelineAsyncStatus : uint32_t {
+    success = 1,
+    callback_cancelled = 2,
+    validation_error = 3,
+    internal_error = 4
+};
+
 enum class CullMode : uint32_t { undefined = 0, none = 1, front = 2, back = 3 };
 
 enum class DeviceLostReason : uint32_t {
@@ -371,6 +378,9 @@ using QueueWorkDoneCallback = void (*)(QueueWorkDoneStatus status, Text message,
                                        void* userdata2);
 using RequestAdapterCallback = void (*)(RequestAdapterStatus status, Adapter adapter, Text message,
                                         void* userdata1, void* userdata2);
+using CreateRenderPipelineAsyncCallback = void (*)(CreatePipelineAsyncStatus status,
+                                                   RenderPipeline pipeline, Text message,
+                                                   void* userdata1, void* userdata2);
 using RequestDeviceCallback = void (*)(RequestDeviceStatus status, Device device, Text message,
                                        void* userdata1, void* userdata2);
 using UncapturedErrorCallback = void (*)(const Device* device, ErrorType type, Text message,
@@ -510,6 +520,14 @@ struct ConstantEntry {
     const ChainedStruct* next = nullptr;
     Text key{};
     double value = 0;
+};
+
+struct CreateRenderPipelineAsyncCallbackInfo {
+    const ChainedStruct* next = nullptr;
+    CallbackMode mode = CallbackMode::allow_process_events;
+    CreateRenderPipelineAsyncCallback callback = nullptr;
+    void* userdata1 = nullptr;
+    void* userdata2 = nullptr;
 };
 
 struct StencilFaceState {
@@ -939,8 +957,9 @@ inline CommandEncoder (*device_create_command_encoder)(Device device,
 inline PipelineLayout (*device_create_pipeline_layout)(Device device,
                                                        const PipelineLayoutDescriptor& descriptor);
 inline QuerySet (*device_create_query_set)(Device device, const QuerySetDescriptor& descriptor);
-inline RenderPipeline (*device_create_render_pipeline)(Device device,
-                                                       const RenderPipelineDescriptor& descriptor);
+inline Future (*device_create_render_pipeline_async)(
+    Device device, const RenderPipelineDescriptor& descriptor,
+    CreateRenderPipelineAsyncCallbackInfo callback_info);
 inline Sampler (*device_create_sampler)(Device device, const SamplerDescriptor& descriptor);
 inline ShaderModule (*device_create_shader_module)(Device device,
                                                    const ShaderModuleDescriptor& descriptor);

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr double NO_LIMIT = 86400;  // seconds; the library always answers in the end
 constexpr size_t REASON_LENGTH = 400;
 constexpr uint32_t INTEL = 0x8086;
 
@@ -71,7 +70,7 @@ std::expected<void, std::string> adapter_find(RenderDevice& card, const GameWind
          .backend_type = gpu::BackendType::vulkan,
          .compatible_surface = card.surface},
         {.callback = answer_take<gpu::Adapter, gpu::RequestAdapterStatus>, .userdata1 = &answer});
-    gpu_wait(card.instance, answer.done, NO_LIMIT);
+    gpu_wait(card.instance, answer.done);
     if (!answer.handle) return std::unexpected("no GPU adapter: " + answer.message);
     card.adapter = std::move(answer.handle);
     return {};
@@ -101,7 +100,7 @@ std::expected<void, std::string> device_open(RenderDevice& card) {
     gpu::adapter_request_device(
         card.adapter, wanted,
         {.callback = answer_take<gpu::Device, gpu::RequestDeviceStatus>, .userdata1 = &answer});
-    gpu_wait(card.instance, answer.done, NO_LIMIT);
+    gpu_wait(card.instance, answer.done);
     if (!answer.handle) return std::unexpected("request_device: " + answer.message);
     card.device = std::move(answer.handle);
     card.queue = gpu::device_get_queue(card.device);
@@ -145,4 +144,8 @@ std::expected<RenderDevice, std::string> render_device_open(const GameWindow* wi
 std::optional<std::string> render_device_lost_reason(const RenderDevice& device) {
     const std::lock_guard lock(device.lost->mutex);
     return device.lost->text;
+}
+
+void render_device_fail(const RenderDevice& device, const std::string& reason) {
+    slot_fill(device.lost.get(), reason);
 }

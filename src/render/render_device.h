@@ -35,3 +35,6 @@ std::expected<RenderDevice, std::string> render_device_open(const GameWindow* wi
 
 // A mistake in the use of the card is one too. The text stays for as long as the device.
 std::optional<std::string> render_device_lost_reason(const RenderDevice& device);
+
+// Notes it as lost, unless something went wrong before.
+void render_device_fail(const RenderDevice& device, const std::string& reason);

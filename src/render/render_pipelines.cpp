@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <array>
+#include <atomic>
 #include <string>
 
 #include "base/embedded.h"
@@ -181,9 +183,24 @@ PipelineLayouts layouts_make(gpu::Device device, const RenderPipelines& groups) 
             layout({groups.present}), layout({groups.scene, groups.grade})};
 }
 
-gpu::RenderPipeline pipeline_make(gpu::Device device, gpu::ShaderModule shader,
-                                  const PipelineRow& row, const PipelineLayouts& layouts,
-                                  gpu::TextureFormat colour, uint32_t samples) {
+// The library makes them side by side, on threads of its own.
+struct PipelineAnswer {
+    gpu::RenderPipeline pipeline{};
+    std::string message{};
+    std::atomic<bool> done = false;
+};
+
+void answer_take(gpu::CreatePipelineAsyncStatus, gpu::RenderPipeline pipeline, gpu::Text message,
+                 void* answer, void*) {
+    auto& taken = *static_cast<PipelineAnswer*>(answer);
+    taken.pipeline = pipeline;
+    taken.message = message.view();
+    taken.done = true;
+}
+
+void pipeline_start(gpu::Device device, gpu::ShaderModule shader, const PipelineRow& row,
+                    const PipelineLayouts& layouts, gpu::TextureFormat colour, uint32_t samples,
+                    PipelineAnswer& answer) {
     const bool in_scene = row.groups == Groups::scene;
     const gpu::ColorTargetState target[] = {
         {.format = colour, .blend = row.blend}
@@ -200,7 +217,8 @@ gpu::RenderPipeline pipeline_make(gpu::Device device, gpu::ShaderModule shader,
     const gpu::VertexBufferLayout vertices[] = {VERTEX_LAYOUTS[size_t(row.vertices)]};
     if (row.vertices != Vertices::none) wanted.vertex.buffers = vertices;
     if (row.depth != Depth::none) wanted.depth_stencil = &DEPTH_STATES[size_t(row.depth)];
-    return gpu::device_create_render_pipeline(device, wanted);
+    gpu::device_create_render_pipeline_async(device, wanted,
+                                             {.callback = answer_take, .userdata1 = &answer});
 }
 
 }  // namespace
@@ -216,9 +234,14 @@ RenderPipelines render_pipelines_make(const RenderDevice& card, uint32_t samples
     RenderPipelines out;
     groups_make(device, out);
     const PipelineLayouts layouts = layouts_make(device, out);
+    std::array<PipelineAnswer, PIPELINE_COUNT> answers;
+    for (size_t i = 0; i < PIPELINE_COUNT; ++i)
+        pipeline_start(device, shader, PIPELINE_TABLE[i], layouts, card.colour_format, samples,
+                       answers[i]);
     for (size_t i = 0; i < PIPELINE_COUNT; ++i) {
-        out.all[i] =
-            pipeline_make(device, shader, PIPELINE_TABLE[i], layouts, card.colour_format, samples);
+        gpu_wait(card.instance, answers[i].done);
+        out.all[i] = answers[i].pipeline;
+        if (!answers[i].pipeline) render_device_fail(card, answers[i].message);
     }
     return out;
 }

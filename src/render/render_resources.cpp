@@ -12,7 +12,6 @@ using gpu::BufferUsage;
 using gpu::TextureFormat;
 using gpu::TextureUsage;
 
-constexpr double NO_LIMIT = 86400;  // seconds; the library always answers in the end
 constexpr uint32_t SUN_MAP_SIDE = 2048;
 constexpr uint32_t SKIN_SIDE = 256;
 
@@ -226,7 +225,7 @@ std::expected<std::vector<uint32_t>, std::string> gpu_texture_read(const RenderD
     };
     gpu::buffer_map_async(buffer, gpu::MapMode::read, 0, size,
                           {.callback = answer, .userdata1 = &done});
-    gpu_wait(card.instance, done, NO_LIMIT);
+    gpu_wait(card.instance, done);
     const auto* rows =
         static_cast<const uint8_t*>(gpu::buffer_get_const_mapped_range(buffer, 0, size));
     if (!rows) return std::unexpected(render_device_lost_reason(card).value_or("no picture"));
