@@ -56,9 +56,9 @@ double process_age() {
     return clock_seconds(CLOCK_BOOTTIME) - start;
 }
 
-// Everything up to the title's first frame, but for the window.
+// Everything up to the first frame of a run, but for the window.
 void first_picture() {
-    App app = app_new({}, {});
+    App app = app_new({.sector = 0}, {});
     auto renderer = renderer_create(1280, 720, 270);
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
     frame_step(app, {}, &renderer->look_panel, instant_now());
@@ -67,6 +67,7 @@ void first_picture() {
     if (const auto pixels = gpu_texture_read(renderer->card, picture, 1280, 720); !pixels)
         fatal(pixels.error());
     figure_print("start of the process to the first picture", process_age(), "s", "< 2");
+    figure_print("  processors' time for it", clock_seconds(CLOCK_PROCESS_CPUTIME_ID), "s", "-");
 }
 
 void quiet_tick() {
