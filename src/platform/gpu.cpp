@@ -49,6 +49,7 @@ void load_functions(void* library) {
     load("wgpuDeviceCreateCommandEncoder", gpu::device_create_command_encoder);
     load("wgpuDeviceCreatePipelineLayout", gpu::device_create_pipeline_layout);
     load("wgpuDeviceCreateQuerySet", gpu::device_create_query_set);
+    load("wgpuDeviceCreateRenderPipeline", gpu::device_create_render_pipeline);
     load("wgpuDeviceCreateRenderPipelineAsync", gpu::device_create_render_pipeline_async);
     load("wgpuDeviceCreateSampler", gpu::device_create_sampler);
     load("wgpuDeviceCreateShaderModule", gpu::device_create_shader_module);

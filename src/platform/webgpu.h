@@ -957,6 +957,8 @@ inline CommandEncoder (*device_create_command_encoder)(Device device,
 inline PipelineLayout (*device_create_pipeline_layout)(Device device,
                                                        const PipelineLayoutDescriptor& descriptor);
 inline QuerySet (*device_create_query_set)(Device device, const QuerySetDescriptor& descriptor);
+inline RenderPipeline (*device_create_render_pipeline)(Device device,
+                                                       const RenderPipelineDescriptor& descriptor);
 inline Future (*device_create_render_pipeline_async)(
     Device device, const RenderPipelineDescriptor& descriptor,
     CreateRenderPipelineAsyncCallbackInfo callback_info);
