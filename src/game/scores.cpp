@@ -47,11 +47,6 @@ bool hit_is_new(HitMemory& memory, uint16_t input_seq) {
     return true;
 }
 
-uint32_t kills_of(const MarineStats& marine) {
-    return marine.counters[MarineStats::kills] + marine.counters[MarineStats::champion_kills] +
-           marine.counters[MarineStats::boss_kills];
-}
-
 // Percent, rounded; -1 after too few shots.
 int accuracy_of(const MarineStats& marine) {
     const uint64_t shots = marine.counters[MarineStats::shots];
@@ -136,6 +131,11 @@ void secrets_count(Game& game) {
         game.run.secrets_total += 1;
         if (!door.locked) game.run.secrets_found += 1;
     }
+}
+
+uint32_t kills_of(const MarineStats& marine) {
+    return marine.counters[MarineStats::kills] + marine.counters[MarineStats::champion_kills] +
+           marine.counters[MarineStats::boss_kills];
 }
 
 std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list) {

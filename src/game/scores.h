@@ -26,6 +26,9 @@ MachineDamage stats_take_machine_damage(Stats& stats, uint8_t machine);
 void stats_close_sector(Stats& stats, uint32_t sector);
 void secrets_count(Game& game);
 
+// Of common machines, champions and bosses.
+uint32_t kills_of(const MarineStats& marine);
+
 // The distinctions at the end of a sector, at most six.
 std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list);
 

@@ -40,6 +40,12 @@ void frame_draw(Canvas& canvas, int x, int y, int width, int height, uint32_t co
     canvas_outline_rect(canvas, x * s, y * s, width * s, height * s, colour);
 }
 
+// A veil in the middle of the canvas, so that texts can be read before weapons and lamps.
+void veil_draw(Canvas& canvas, int width, int top, int bottom) {
+    const int middle = hud_layout(canvas).width / 2;
+    hud_fill_box(canvas, middle - width / 2, top, middle + width / 2, bottom, 0x70080606);
+}
+
 }  // namespace
 
 void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, float clock) {
@@ -49,6 +55,7 @@ void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, floa
         const int length = truncate_to<int>(clamp(share, 0, 1) * 120);
         hud_fill_box(canvas, left, height - top, left + length, height - bottom, colour);
     };
+    veil_draw(canvas, 196, height - 82, height - 46);
     const bool bright = std::fmod(3 * clock, 1.0f) < 0.5f;
     hud_text_centred(canvas, height - 78, "YOU ARE DOWN", bright ? 0xFF3828 : 0xC02018, 2);
     hud_fill_box(canvas, left - 1, height - 66, left + 121, height - 60, 0x100404);
@@ -64,6 +71,7 @@ void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, floa
 }
 
 void hud_draw_respawn_countdown(Canvas& canvas, float wait) {
+    veil_draw(canvas, 106, 82, 113);
     hud_text_centred(canvas, 86, "YOU ARE DOWN", ALARM, 2);
     if (wait <= 0) return hud_text_centred(canvas, 104, "PRESS R TO COME BACK", 0xC8D0C8, 1);
     const int seconds = truncate_to<int>(std::ceil(wait));

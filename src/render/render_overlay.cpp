@@ -1,5 +1,7 @@
 #include "render/render_overlay.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -9,6 +11,7 @@
 #include "hud/hud_panels.h"
 #include "hud/hud_status.h"
 #include "hud/menu_page.h"
+#include "hud/sector_card.h"
 #include "levels/levels_texts.h"
 #include "render/style_panel_draw.h"
 
@@ -79,9 +82,34 @@ void draw_arrival(Game& game, const Player& marine) {
                          marine.state_time);
 }
 
+// How it went, and what comes next. Goes with the flight, at its end.
+void draw_between_sectors(Game& game) {
+    std::optional<SectorCard>& card = game.hud.sector_card;
+    if (!card || card->level_index != game.level.index || card->cycle != game.cycle)
+        card = sector_card_build(game);
+    const ReadyUp& ready = game.ready_up;
+    const std::optional<LastSector>& last = game.stats.last_sector;
+    std::optional<ResultsTable> results;
+    if (last && last->index < game.level.index && !game.ending) {
+        std::vector<uint8_t> ids;
+        for (const Player& marine : game.players) ids.push_back(marine.id);
+        results = results_table_build(
+            fmt::format("SECTOR {} CLEARED - {}", last->index, sector_display_name(last->index)),
+            last->list, game.stats.run, {ids, game.crew.roster, game.local_id});
+    }
+    hud_draw_between_sectors(game.view.canvas,
+                             {.card = *card,
+                              .results = results ? &*results : nullptr,
+                              .tip = sector_tip(game.level.index, ready.timer),
+                              .time = ready.timer,
+                              .opacity = 1 - 2.5f * std::clamp(ready.countdown / 0.8f, 0.0f, 1.0f),
+                              .waiting = (ready.ready_mask >> (game.local_id & 7) & 1) != 0});
+}
+
 void page_contents(Game& game) {
     Canvas& page = game.view.canvas;
     if (game.hud.menu_view) return menu_draw(page, *game.hud.menu_view);
+    if (game.ready_up.state == 1) return draw_between_sectors(game);
     const Player* marine =
         game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
     // Another camera than the marine's eyes has the picture for itself.
