@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "gfx/gfx.h"
 #include "hud/hud_labels.h"
@@ -68,4 +69,11 @@ TEST(HudLabels, MatesWhoAreDownAreMarkedWhereTheyLieOrAtTheEdge) {
     const auto behind = hud_collect_downed_mate_markers(game, 0);
     EXPECT_FALSE(behind[0].on_screen);
     EXPECT_GT(behind[0].y, 100);
+
+    mate.x = own.x;
+    mate.z = own.z + 200;
+    const auto aside = hud_collect_downed_mate_markers(game, 0);
+    const float arrow = aside[0].x + 24 * std::cos(aside[0].angle);
+    EXPECT_GT(arrow, 300);
+    EXPECT_LE(arrow, 320);
 }

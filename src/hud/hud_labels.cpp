@@ -84,8 +84,12 @@ void marker_to_edge(DownedMateMarker& marker, const Canvas& canvas, const Sight&
             : std::atan2(std::max(std::abs(sight.up), 0.3f * std::abs(sight.right)) + 1, right);
     const float c = std::cos(marker.angle), s = std::sin(marker.angle);
     const auto width = float(canvas.width), height = float(canvas.height);
-    const float reach = std::min(0.45f * width / std::max(std::abs(c), 0.0001f),
-                                 0.4f * height / std::max(std::abs(s), 0.0001f));
+    // The arrow beyond the ring must still be in the picture.
+    const auto arrow = float(hud_layout(canvas).scale) * (RING + ARROW_ROWS + 2);
+    const float across = 0.5f * width - std::max(0.05f * width, arrow);
+    const float up = 0.5f * height - std::max(0.1f * height, arrow);
+    const float reach =
+        std::min(across / std::max(std::abs(c), 0.0001f), up / std::max(std::abs(s), 0.0001f));
     marker.x = 0.5f * width + reach * c;
     marker.y = 0.5f * height + reach * s;
 }
