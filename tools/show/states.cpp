@@ -69,6 +69,12 @@ void win(Game& game) {
     play(game, 7.1f);
 }
 
+void go_on(Game& game) {
+    win(game);
+    play(game, 0.1f, {.fire = true});
+    play(game, 3);
+}
+
 void win_together(Game& game) {
     mate_join(game, 60, 20);
     MarineStats own{
@@ -97,6 +103,7 @@ constexpr State STATES[] = {
     {"may-return",   [](Game& game) { fall_together(game, 0, 220, 20, 31); } },
     {"lost",         fall_alone                                              },
     {"won",          win                                                     },
+    {"goes-on",      go_on                                                   },
     {"won-together", win_together                                            },
 };
 
