@@ -23,6 +23,12 @@ TEST(Files, AFailedWriteKeepsTheOldFile) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2) << "leftovers";
 }
 
+TEST(Files, WhatIsNoFileIsNotRead) {
+    const TemporaryFolder folder;
+    EXPECT_FALSE(file_read(folder.path));
+    EXPECT_FALSE(file_read("/dev/zero")) << "would never end";
+}
+
 TEST(Files, TheDataFolderTakesOverTheFormerOne) {
     const TemporaryFolder folder;
     const char* before = std::getenv("LOCALAPPDATA");

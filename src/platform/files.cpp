@@ -42,7 +42,7 @@ std::optional<fs::path> program_folder() {
 
 std::optional<std::string> file_read(const fs::path& path) {
     std::error_code ignored;
-    if (fs::is_directory(path, ignored)) return {};
+    if (!fs::is_regular_file(path, ignored)) return {};  // a device or pipe may never end
     std::ifstream file(path, std::ios::binary);
     if (!file) return {};
     std::string text{std::istreambuf_iterator<char>(file), {}};

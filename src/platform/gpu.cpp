@@ -13,10 +13,13 @@ namespace {
 
 constexpr auto SOFTWARE_DRIVER = "/usr/lib/chromium/vk_swiftshader_icd.json";
 
-void load_functions(void* library) {
-    const auto load = [library](const char* name, auto*& function) {
+// Gives the name of a function that the library lacks, if there is one.
+const char* functions_load(void* library) {
+    const char* missing = nullptr;
+    const auto load = [&](const char* name, auto*& function) {
         function =
             reinterpret_cast<std::remove_reference_t<decltype(function)>>(dlsym(library, name));
+        if (!function) missing = name;
     };
     load("wgpuCreateInstance", gpu::create_instance);
     load("wgpuAdapterGetInfo", gpu::adapter_get_info);
@@ -96,18 +99,22 @@ void load_functions(void* library) {
     load("wgpuTextureDestroy", gpu::texture_destroy);
     load("wgpuTextureRelease", gpu::texture_release);
     load("wgpuTextureViewRelease", gpu::texture_view_release);
+    return missing;
 }
 
 }  // namespace
 
 std::expected<void, std::string> gpu_load() {
-    if (gpu::create_instance) return {};
+    static bool loaded = false;
+    if (loaded) return {};
     // Nothing is linked against it: it carries copies of other libraries that would clash with
     // ours.
     const std::filesystem::path path = program_folder().value_or("") / "libwebgpu_wrapper.so";
     void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!library) return std::unexpected(dlerror());
-    load_functions(library);
+    if (const char* missing = functions_load(library))
+        return std::unexpected(path.string() + " lacks " + missing);
+    loaded = true;
     return {};
 }
 
