@@ -10,6 +10,8 @@
 #include <string_view>
 
 #include "game/drawing.h"
+#include "render/flash_watch.h"
+#include "render/footfall.h"
 #include "render/frame_look.h"
 #include "render/particles.h"
 #include "render/render_device.h"
@@ -20,8 +22,8 @@
 #include "render/render_pipelines.h"
 #include "render/render_resources.h"
 #include "render/render_targets.h"
-#include "render_scene/scene_dynamic.h"
 #include "render/style_panel.h"
+#include "render_scene/scene_dynamic.h"
 
 // The renderer draws the game through the graphics card. Main thread only.
 
@@ -82,6 +84,8 @@ struct Renderer {
     RenderFrame frame{};
     SceneCache scene_cache{};
     FxState fx{};
+    FootfallState footfall{};
+    FlashWatch flash{};
     SunCaster sun{};
     StageTimes times{};
     uint64_t frames = 0;  // that were shown

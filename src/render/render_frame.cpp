@@ -12,6 +12,7 @@
 #include "render/render_shadows.h"
 #include "render/weapon_sway.h"
 #include "render_scene/render_scene_doors.h"
+#include "render_scene/render_scene_pools.h"
 #include "render_scene/scene_static.h"
 
 namespace {
@@ -112,6 +113,7 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
     out.pal = {look.palette.x, look.palette.y, float(LOOKUP_SIDE), 0};
     out.night = {look.palette.z, look.palette.w, look.dark_share, 0};
     out.flow.x = power(LOOK_FLOW, LOOK_FLOW_POWER);
+    out.flow.y = std::floor(std::fmod(0.09f * v[LOOK_FLOW_SPEED] * out.time, 8.0f));
     out.haze = {on(LOOK_LIGHT_STEPS) ? v[LOOK_LIGHT_STEP_COUNT] : 0, v[LOOK_LIGHT_DITHER] / 100,
                 power(LOOK_FOG, LOOK_FOG_POWER), power(LOOK_AIR, LOOK_AIR_POWER)};
 }
@@ -187,6 +189,12 @@ bool needs_grade(const FrameUniform& frame) {
     return frame.pixel.y > 0 && (drawn > 0 || toned);
 }
 
+float two_tones(Renderer& renderer, const Game& game, const LookValues& look) {
+    flash_watch_step(renderer.flash, game, renderer.frame.view.eye, look[LOOK_FLASH_PAUSE]);
+    if (look[LOOK_FLASH] <= 0.5f) return 0;
+    return flash_watch_level(renderer.flash, game.clock) * look[LOOK_FLASH_POWER] / 100;
+}
+
 void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
     RenderFrame& frame = renderer.frame;
     FrameUniform& out = frame.uniform;
@@ -198,6 +206,7 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
     out.time = std::fmod(game.clock, 600.0f);
     place_fill(out, game.level);
     look_fill(out, look);
+    out.pal.w = two_tones(renderer, game, look.values);
     out.sun_proj = renderer.sun.matrix;
     out.grid = {uint32_t(game.level.width), uint32_t(game.level.height),
                 uint32_t(game.level.lamps.size()), uint32_t(frame.lights.size())};
@@ -239,6 +248,19 @@ DynamicSceneResult models_fill(Renderer& renderer, const Game& game, const LookV
     };
     return scene_build_dynamic(game, renderer.rigs, renderer.frame.models, renderer.frame.view,
                                scene_look, seconds, renderer.scene_cache);
+}
+
+void panels_fill(std::vector<WorldVertex>& panels, const Level& level) {
+    panels = scene_build_doors_and_sets(level, LEVEL_LAYER_BASES);
+    scene_build_pool_surfaces(level, LEVEL_LAYER_BASES, panels);
+}
+
+void particles_step(Renderer& renderer, const Game& game) {
+    fx_step(renderer.fx, game);
+    for (const DustRequest& dust :
+         footfall_step(renderer.footfall, game, renderer.rigs, renderer.scene_cache.machines)) {
+        fx_dust(renderer.fx, dust);
+    }
 }
 
 // Light, smoke, drawings and marks.
@@ -327,8 +349,8 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
     game.view.aim_rays = moving.aim_rays;
     game.view.label_anchors = moving.label_anchors;
-    renderer.frame.panels = scene_build_doors_and_sets(game.level, LEVEL_LAYER_BASES);
-    fx_step(renderer.fx, game);
+    panels_fill(renderer.frame.panels, game.level);
+    particles_step(renderer, game);
     sprites_fill(renderer, game, look.values, moving);
     sun_update(renderer, game.level);
     uniform_fill(renderer, game, look);

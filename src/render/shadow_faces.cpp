@@ -45,8 +45,10 @@ struct Obstacle {
     uint32_t item = PANEL;
 };
 
+// Liquids are among the panels, and lie below all that they could shade.
 void panels_note(const std::vector<WorldVertex>& panels, std::vector<Obstacle>& out) {
     for (size_t i = 0; i + PANEL_CORNERS <= panels.size(); i += PANEL_CORNERS) {
+        if (panels[i].bits & DRAIN_BIT) continue;
         const Vec3 a = panels[i].p, b = panels[i + 1].p, c = panels[i + 2].p;
         const std::array corners{a.x, a.y, a.z, b.x, b.y, b.z, c.x, c.y, c.z};
         out.push_back({0.5f * (a + c), 0.5f * length(c - a), stable_hash(corners)});

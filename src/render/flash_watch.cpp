@@ -1,0 +1,60 @@
+#include "render/flash_watch.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "game/game.h"
+#include "gfx/gfx_visible.h"
+
+namespace {
+
+constexpr float LEAST = 0.15f;  // what is weaker does not flash
+constexpr float PART_LOST = 0.6f;
+
+float death_weight(MachineKind kind) {
+    return is_boss_kind(kind) ? 1 : 0.8f;
+}
+
+float nearness(Vec3 point, Vec3 eye) {
+    return clamp(1.3f - length(point - eye) / 800, 0, 1);
+}
+
+// Of what happened to the machine since the last frame.
+float machine_weight(FlashWatch& watch, const Machine& machine) {
+    const uint32_t damage = uint32_t(machine.parts.plates_lost) << 8 | machine.parts.broken_zones;
+    const auto [entry, is_new] = watch.machines.try_emplace(machine.id);
+    const FlashWatch::Seen before = entry->second;
+    entry->second = {machine.alive, damage};
+    if (is_new || !before.alive) return 0;
+    if (!machine.alive) return death_weight(machine.kind);
+    return damage & ~before.damage ? PART_LOST : 0;
+}
+
+}  // namespace
+
+void flash_watch_step(FlashWatch& watch, const Game& game, Vec3 eye, float pause) {
+    const float seconds = game.clock - watch.clock;
+    if (!(seconds >= 0 && seconds <= 1)) watch = {};  // another game, or another sector
+    watch.clock = game.clock;
+    float strongest = 0;
+    for (const Machine& machine : game.machines) {
+        const float weight = machine.id ? machine_weight(watch, machine) : 0;
+        if (weight > 0 && near_visible_cell(game, machine.x, machine.z))
+            strongest =
+                std::max(strongest, weight * nearness({machine.x, machine.y, machine.z}, eye));
+    }
+    for (const MachineHitMark& hit : game.machine_hits) {
+        if (hit.age > 1.01f * seconds) continue;
+        strongest = std::max(strongest, (0.3f + 0.4f * hit.strength) * nearness(hit.point, eye));
+    }
+    if (strongest <= LEAST || game.clock - watch.start < pause) return;
+    watch.start = game.clock;
+    watch.strength = strongest;
+}
+
+float flash_watch_level(const FlashWatch& watch, float clock) {
+    const float age = clock - watch.start;
+    const float length = 0.045f * (1 + watch.strength);
+    if (age < 0 || age >= length) return 0;
+    return std::max(watch.strength, 0.4f) * (age < 0.7f * length ? 1 : 0.5f);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <span>
+#include <vector>
+
+#include "game/game.h"
+#include "render/particles.h"
+#include "render_scene/scene_dynamic.h"
+
+// Dust under the feet of machines and titans, behind those that rush, and where bodies fall.
+
+struct FootfallState {
+    struct Foot {
+        size_t part = 0;
+        Vec3 sole{};  // its lowest point, at rest
+    };
+    struct Walker {
+        std::array<bool, 6> down{};  // by foot
+        MachineState state = MachineState::ready;
+        uint32_t seen = 0;  // frame
+    };
+    struct Giant {
+        uint8_t steps = 0;
+        bool fallen = false;
+    };
+    std::map<size_t, std::vector<Foot>> feet{};  // by rig
+    std::map<uint8_t, Walker> machines{};        // by id, like the next
+    std::map<uint8_t, Giant> titans{};
+    uint32_t frame = 0;
+};
+
+// The dust of this frame. `poses` are those in which the machines are drawn.
+std::vector<DustRequest> footfall_step(FootfallState& state, const Game& game,
+                                       std::span<const NamedRig> rigs,
+                                       const MachineDrawCache& poses);

@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "enemies/enemies.h"
+#include "game/sectors.h"
+#include "gfx/gfx_visible.h"
+#include "levels/world.h"
+#include "render/flash_watch.h"
+#include "render/footfall.h"
+#include "render/render_resources.h"
+#include "render_scene/render_scene_pools.h"
+#include "small_game.h"
+
+TEST(Footfall, RaisesDustWhereAFootComesDown) {
+    Game game = game_from_map("M...g");
+    const Machine& machine = game.machines[0];
+    const auto rigs = rigs_shared();
+    const Rig& rig = rigs[*rig_index_by_name(rigs, machine_rig_name(machine))].rig;
+    const auto foot = std::ranges::find_if(
+        rig.parts, [](const RigPart& part) { return part.name.ends_with("_foot"); });
+    MachineDrawCache poses;
+    MachineDrawEntry& pose = poses.poses[{machine.id, machine.kind}];
+    pose.bones.resize(rig.parts.size());
+    FootfallState state;
+    const auto dust_at = [&](float lifted) {
+        pose.bones[size_t(foot - rig.parts.begin())].r1.w = lifted;
+        return footfall_step(state, game, rigs, poses);
+    };
+    EXPECT_TRUE(dust_at(0).empty());
+    EXPECT_TRUE(dust_at(9).empty());
+    const auto dust = dust_at(0);
+    ASSERT_EQ(dust.size(), 1u);
+    EXPECT_LT(length(ground(dust[0].point) - ground(machine)), 40);
+    EXPECT_TRUE(dust_at(0).empty());
+}
+
+TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {
+    const auto falls = [](Machine& machine) { machine.alive = false; };
+    const auto loses_plate = [](Machine& machine) { machine.parts.plates_lost |= 4; };
+    const auto walks = [](Machine& machine) { machine.x += 5; };
+    const std::tuple<const char*, void (*)(Machine&), bool> cases[] = {
+        {"M..g",  falls,       true },
+        {"M..g",  loses_plate, true },
+        {"M..g",  walks,       false},
+        {"M##.g", falls,       false}, // out of sight
+    };
+    for (const auto& [map, happens, flashes] : cases) {
+        Game game = game_from_map(map);
+        frame_mark_visible_cells(game);
+        const Player& marine = game.players[0];
+        FlashWatch watch;
+        const auto step = [&] {
+            game.clock += 0.02f;
+            flash_watch_step(watch, game, {marine.x, marine.y, marine.z}, 1.6f);
+            return flash_watch_level(watch, game.clock) > 0;
+        };
+        EXPECT_FALSE(step());
+        happens(game.machines[0]);
+        EXPECT_EQ(step(), flashes) << map;
+        game.clock += 0.1f;
+        EXPECT_FALSE(step());
+    }
+}
+
+TEST(PoolSurfaces, FitInAFrameAndLieLowestOverTheHole) {
+    Level level = level_build(1);
+    Pool& pool = level.pools.at(0);
+    pool.valve_open = 1;
+    for (const float drained : {0.0f, 0.3f, 0.7f}) {
+        pool.drained = drained;
+        std::vector<WorldVertex> surface;
+        scene_build_pool_surfaces(level, LEVEL_LAYER_BASES, surface);
+        EXPECT_LE(surface.size(), PANEL_VERTEX_LIMIT - 1000);  // doors need some
+        const auto [low, high] =
+            std::ranges::minmax(surface, {}, [](const WorldVertex& vertex) { return vertex.p.y; });
+        EXPECT_FLOAT_EQ(high.p.y, pool_surface(pool));
+        EXPECT_LT(length(ground(low.p) - Vec2{pool.x, pool.z}), 33);
+    }
+}
