@@ -20,7 +20,7 @@ Figure figure_at(const Rig& rig, const RigClip& clip, float time, float yaw) {
 }
 
 // From ahead and aside, from behind, from the side; and as outlines of 30 and 150 rows.
-void looks_paste(Picture& sheet, const Rig& rig, int side) {
+void looks_paste(StudioPicture& sheet, const Rig& rig, int side) {
     const float yaws[] = {2 * QUARTER - 0.62f, 0.62f, QUARTER};
     for (int i = 0; i < 3; ++i) {
         const Figure figure = figure_of(rig, {}, yaws[i]);
@@ -36,7 +36,7 @@ void looks_paste(Picture& sheet, const Rig& rig, int side) {
     }
 }
 
-void clip_paste(Picture& sheet, const Rig& rig, const RigClip& clip, float yaw, int side, int y) {
+void clip_paste(StudioPicture& sheet, const Rig& rig, const RigClip& clip, float yaw, int side, int y) {
     StudioCamera camera = camera_for(rig, 1);
     camera.zoom *= 0.75f;  // room for raised arms
     for (int i = 0; i < POSES; ++i) {
@@ -73,7 +73,7 @@ int rig_show(Words words) {
             strips.push_back({&clip, 2 * QUARTER - 0.3f});
     }
     const int looks = words.size() > 1 ? 0 : 480, side = words.size() > 1 ? 240 : 180;
-    Picture sheet = picture_new(std::max(side * POSES, looks * 3 + 320),
+    StudioPicture sheet = picture_new(std::max(side * POSES, looks * 3 + 320),
                                 std::max(looks + int(strips.size()) * side, 1));
     if (looks) looks_paste(sheet, *rig, looks);
     int y = looks;

@@ -17,8 +17,8 @@ constexpr int CARD = SIDE * 7 / 2;  // three pictures and two outlines
 constexpr int COLUMNS = 4;
 constexpr int OUTLINE_ROWS = 20;  // as high as a common machine far away
 
-Picture card_of(const Rig& rig) {
-    Picture card = picture_new(CARD, SIDE);
+StudioPicture card_of(const Rig& rig) {
+    StudioPicture card = picture_new(CARD, SIDE);
     const float yaws[] = {2 * QUARTER - 0.5f, QUARTER, 0.5f};
     for (int i = 0; i < 3; ++i)
         picture_paste(card,
@@ -44,7 +44,7 @@ float outline_difference(const Rig& a, const Rig& b, float yaw) {
     auto picture = [&](const Rig& rig) {
         return studio_outline({figure_of(rig, {}, yaw)}, camera, OUTLINE_ROWS * 2, OUTLINE_ROWS);
     };
-    const Picture first = picture(a), second = picture(b);
+    const StudioPicture first = picture(a), second = picture(b);
     float either = 0, both = 0;
     for (size_t i = 0; i < first.pixels.size(); ++i) {
         const bool in_first = first.pixels[i].x < 0.1f, in_second = second.pixels[i].x < 0.1f;
@@ -86,14 +86,14 @@ int rigs_show(Words words) {
         if (asked && !rig_text_by_name(entry.name).empty()) chosen.push_back(&entry);
     }
     std::vector<std::vector<std::string>> faults(chosen.size());
-    std::vector<Picture> cards(chosen.size());
+    std::vector<StudioPicture> cards(chosen.size());
     parallel_for(chosen.size(), [&](size_t i) {
         faults[i] = rig_faults(chosen[i]->name);
         cards[i] = card_of(chosen[i]->rig);
     });
 
     const int rows = (int(chosen.size()) + COLUMNS - 1) / COLUMNS;
-    Picture sheet = picture_new(COLUMNS * CARD, std::max(rows, 1) * SIDE);
+    StudioPicture sheet = picture_new(COLUMNS * CARD, std::max(rows, 1) * SIDE);
     for (size_t i = 0; i < chosen.size(); ++i) {
         picture_paste(sheet, cards[i], int(i) % COLUMNS * CARD, int(i) / COLUMNS * SIDE);
         fmt::print("{:<28}{}", chosen[i]->name, i % COLUMNS + 1 == COLUMNS ? "\n" : "");

@@ -226,8 +226,8 @@ Extent extent_of(const Rig& rig) {
     return extent;
 }
 
-Picture halved(const Picture& large) {
-    Picture small = picture_new(large.width / 2, large.height / 2);
+StudioPicture halved(const StudioPicture& large) {
+    StudioPicture small = picture_new(large.width / 2, large.height / 2);
     for (int y = 0; y < small.height; ++y) {
         for (int x = 0; x < small.width; ++x) {
             const Vec3* const row = &large.pixels[size_t(2 * y * large.width + 2 * x)];
@@ -241,18 +241,18 @@ Picture halved(const Picture& large) {
 
 }  // namespace
 
-Picture picture_new(int width, int height, Vec3 colour) {
+StudioPicture picture_new(int width, int height, Vec3 colour) {
     return {width, height, std::vector<Vec3>(size_t(width * height), colour)};
 }
 
-void picture_paste(Picture& onto, const Picture& part, int left, int top, int zoom) {
+void picture_paste(StudioPicture& onto, const StudioPicture& part, int left, int top, int zoom) {
     for (int y = std::max(0, -top); y < std::min(part.height * zoom, onto.height - top); ++y)
         for (int x = std::max(0, -left); x < std::min(part.width * zoom, onto.width - left); ++x)
             onto.pixels[size_t((top + y) * onto.width + left + x)] =
                 part.pixels[size_t(y / zoom * part.width + x / zoom)];
 }
 
-void picture_save(const Picture& picture, const std::string& path) {
+void picture_save(const StudioPicture& picture, const std::string& path) {
     std::vector<uint32_t> pixels;
     for (const Vec3 p : picture.pixels) {
         uint32_t pixel = 0;
@@ -291,7 +291,7 @@ StudioCamera camera_flat(const Rig& rig) {
     };
 }
 
-Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
+StudioPicture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
                    int height) {
     std::vector<Triangle> triangles;
     float reach = 1;
@@ -314,7 +314,7 @@ Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camer
 
     // Drawn twice as large, which smooths its edges.
     const Sight sight = sight_of(triangles, view, width * 2, height * 2);
-    Picture picture = picture_new(width * 2, height * 2, {0.008f, 0.009f, 0.01f});
+    StudioPicture picture = picture_new(width * 2, height * 2, {0.008f, 0.009f, 0.01f});
     parallel_for(size_t(picture.height), [&](size_t y) {
         for (size_t i = y * size_t(picture.width); i < (y + 1) * size_t(picture.width); ++i) {
             const Hit& hit = sight.hits[i];
@@ -326,12 +326,12 @@ Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camer
     return halved(picture);
 }
 
-Picture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
+StudioPicture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
                        int height) {
     std::vector<Triangle> triangles;
     for (const Figure& figure : figures) figure_add(triangles, figure);
     const Sight sight = sight_of(triangles, view_of(camera), width, height);
-    Picture picture = picture_new(width, height, {0.35f, 0.35f, 0.34f});
+    StudioPicture picture = picture_new(width, height, {0.35f, 0.35f, 0.34f});
     for (size_t i = 0; i < picture.pixels.size(); ++i)
         if (sight.hits[i].triangle >= 0) picture.pixels[i] = {0.003f, 0.003f, 0.004f};
     return picture;

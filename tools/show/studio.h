@@ -8,14 +8,14 @@
 
 // Draws rigs for the eyes of developers: plain light, no game around them.
 
-struct Picture {
+struct StudioPicture {
     int width = 0;
     int height = 0;
     std::vector<Vec3> pixels{};  // linear light, row by row from the top
 };
-Picture picture_new(int width, int height, Vec3 colour = {});
-void picture_paste(Picture& onto, const Picture& part, int x, int y, int zoom = 1);
-void picture_save(const Picture& picture, const std::string& path);
+StudioPicture picture_new(int width, int height, Vec3 colour = {});
+void picture_paste(StudioPicture& onto, const StudioPicture& part, int x, int y, int zoom = 1);
+void picture_save(const StudioPicture& picture, const std::string& path);
 
 struct Figure {
     const Rig* rig = nullptr;
@@ -45,9 +45,9 @@ StudioCamera camera_for(const Rig& rig, float lift);
 StudioCamera camera_flat(const Rig& rig);
 
 // With a warm lamp that throws shadows, a cold one, and a floor.
-Picture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
+StudioPicture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
                    int height);
 
 // Black before grey.
-Picture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
+StudioPicture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
                        int height);

@@ -1,0 +1,116 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+#include "base/parallel.h"
+#include "show.h"
+#include "stage.h"
+
+namespace {
+
+constexpr float QUARTER = 1.5707964f;
+constexpr float ASIDE = 1.1f;  // shows a flank, but still the front
+constexpr int ZOOM = 2;
+constexpr int ROW_WIDTH = ZOOM * (2 * STAGE_WIDTH + STAGE_HEIGHT / 2);
+constexpr int ROW_HEIGHT = ZOOM * STAGE_HEIGHT;
+constexpr size_t POSES = 6;  // of a clip
+constexpr int STRIP_TOP = 50;  // the rows of the picture in which they stand
+constexpr int STRIP_HEIGHT = 104;
+
+// Close by, at half the usual distance, and at the usual one of 20 paces.
+constexpr auto PLACES = std::to_array<Vec2>({
+    {110, -45},
+    {210, 10 },
+    {420, -50}
+});
+
+// As high as a machine far away, enlarged: from ahead and from its right.
+void outlines_paste(StudioPicture& sheet, const Rig& rig, int y) {
+    constexpr int ROWS = 30;
+    int x = 0;
+    for (const float yaw : {2 * QUARTER, QUARTER}) {
+        picture_paste(sheet,
+                      studio_outline({figure_of(rig, {}, yaw)}, camera_flat(rig), ROWS, ROWS), 0,
+                      y + x, ROW_HEIGHT / 2 / ROWS);
+        x += ROW_HEIGHT / 2;
+    }
+}
+
+void looks_paste(StudioPicture& sheet, ModelStage& stage, const NamedRig& entry, int y) {
+    outlines_paste(sheet, entry.rig, y);
+    int x = ZOOM * STAGE_HEIGHT / 2;
+    for (const float turn : {0.0f, ASIDE}) {
+        stage.game.machines.clear();
+        for (const Vec2 place : PLACES)
+            stage_add_machine(stage, entry.name, place, "idle", 0, turn);
+        picture_paste(sheet, stage_picture_bare(stage), x, y, ZOOM);
+        x += ZOOM * STAGE_WIDTH;
+    }
+}
+
+// The clip's moments from the left to the right, once from ahead and once from aside.
+void clip_paste(StudioPicture& sheet, ModelStage& stage, const NamedRig& entry, const RigClip& clip,
+                int y) {
+    int x = 0;
+    for (const float turn : {0.0f, ASIDE}) {
+        stage.game.machines.clear();
+        for (size_t i = 0; i < POSES; ++i) {
+            const float phase = float(i) / float(clip.looping ? POSES : POSES - 1);
+            const float aside = (float(i) - 0.5f * float(POSES - 1)) * 40;
+            stage_add_machine(stage, entry.name, {210, aside}, clip.name, phase, turn);
+        }
+        StudioPicture strip = picture_new(STAGE_WIDTH, STRIP_HEIGHT);
+        picture_paste(strip, stage_picture_bare(stage), 0, -STRIP_TOP);
+        picture_paste(sheet, strip, x, y, ZOOM);
+        x += ZOOM * STAGE_WIDTH;
+    }
+}
+
+bool named(Words words, std::string_view name) {
+    return std::ranges::find(words, name) != words.end();
+}
+
+struct LineupRow {
+    const NamedRig* rig = nullptr;
+    const RigClip* clip = nullptr;  // none: how it looks at rest
+};
+
+std::vector<LineupRow> lineup_rows(Words words) {
+    std::vector<LineupRow> rows;
+    for (const NamedRig& entry : rigs_shared()) {
+        if (!named(words, entry.name)) continue;
+        const size_t before = rows.size();
+        for (const RigClip& clip : entry.rig.clips)
+            if (named(words, clip.name) || named(words, "clips")) rows.push_back({&entry, &clip});
+        if (rows.size() == before) rows.push_back({&entry});
+    }
+    return rows;
+}
+
+int lineup_show(Words words) {
+    if (words.size() < 2) return 1;
+    const std::vector<LineupRow> rows = lineup_rows(words.subspan(1));
+    if (rows.empty()) return 1;
+    ModelStage stage = stage_open();
+    const int strips = int(std::ranges::count_if(rows, [](const LineupRow& row) { return row.clip; }));
+    StudioPicture sheet = picture_new(
+        ROW_WIDTH, (int(rows.size()) - strips) * ROW_HEIGHT + strips * ZOOM * STRIP_HEIGHT);
+    int y = 0;
+    for (const auto& [rig, clip] : rows) {
+        if (clip)
+            clip_paste(sheet, stage, *rig, *clip, y);
+        else
+            looks_paste(sheet, stage, *rig, y);
+        fmt::print("{} {}\n", rig->name, clip ? clip->name : "");
+        y += clip ? ZOOM * STRIP_HEIGHT : ROW_HEIGHT;
+    }
+    picture_save(sheet, words[0]);
+    return 0;
+}
+
+const bool added = show_add({"lineup", "FILE MACHINE ... [clips | CLIP ...]",
+                             "machines as players see them, near and far, or pose by pose",
+                             lineup_show});
+
+}  // namespace

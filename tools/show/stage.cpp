@@ -1,0 +1,114 @@
+#include "stage.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/fatal.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "game/game_tick.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+#include "render/render_passes.h"
+#include "render/weapon_sway.h"
+
+namespace {
+
+constexpr Cell MARINE_CELL{20, 8};  // of sector 0
+constexpr uint32_t SECTOR = 0;
+
+StudioPicture picture_read(const Renderer& renderer) {
+    const auto pixels = gpu_texture_read(
+        renderer.card, renderer.targets.offscreen->texture, STAGE_WIDTH, STAGE_HEIGHT);
+    if (!pixels) fatal(pixels.error());
+    StudioPicture picture = picture_new(STAGE_WIDTH, STAGE_HEIGHT);
+    for (size_t i = 0; i < picture.pixels.size(); ++i) {
+        auto part = [&](int shift) {
+            return std::pow(float((*pixels)[i] >> shift & 255) / 255, 2.2f);
+        };
+        picture.pixels[i] = {part(16), part(8), part(0)};
+    }
+    return picture;
+}
+
+struct KindAndRank {
+    MachineKind kind;
+    MachineRank rank;
+};
+
+KindAndRank kind_of(std::string_view rig) {
+    for (size_t kind = 0; kind < MACHINE_NAMES.size(); ++kind)
+        for (size_t rank = 0; rank < 3; ++rank)
+            if (MACHINE_NAMES[kind].model[rank] == rig)
+                return {MachineKind(kind), MachineRank(rank)};
+    fatal(std::string(rig) + " is no machine");
+}
+
+// The hall with a level floor.
+Level hall_build() {
+    Level level = level_build(SECTOR);
+    std::ranges::fill(level.floor, level.floor[world_index(level, MARINE_CELL)]);
+    return level;
+}
+
+}  // namespace
+
+ModelStage stage_open() {
+    ModelStage stage{.game = game_new(0)};
+    Game& game = stage.game;
+    sector_enter(game, hall_build(), false);
+    game.machines.clear();
+    Player& marine = game.players[0];
+    const Vec2 place = cell_centre(MARINE_CELL);
+    marine.state = IN_PLAY;
+    marine.x = place.x;
+    marine.z = place.z;
+    marine.y = level_floor_at(game.level, place.x, place.z) + EYE_HEIGHT;
+    marine.yaw = 0;
+    marine.gear.owned = 255;
+    std::ranges::copy(AMMO_CAP, marine.gear.ammo.begin());
+    game.hud = {};
+    auto renderer = renderer_create(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
+    if (!renderer) fatal(renderer.error());
+    stage.renderer = std::move(*renderer);
+    return stage;
+}
+
+void stage_step(ModelStage& stage, const LocalInput& input) {
+    game_step(stage.game, input, {});
+    weapon_sway_step(stage.renderer.scene_cache.sway, stage.game, 1);
+}
+
+void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std::string_view clip,
+                       float phase, float turn) {
+    Game& game = stage.game;
+    const Player& marine = game.players[0];
+    const auto [kind, rank] = kind_of(rig);
+    Machine machine = machine_new(kind, marine.x + place.x, marine.z + place.z, game);
+    machine_set_strength(machine, rank, false, 0);
+    machine.id = uint8_t(game.machines.size() + 1);
+    machine.yaw = machine.move_yaw = std::atan2(-place.z, -place.x) + turn;
+    machine.anim.clip = {.action = clip, .phase = phase};
+    game.machines.push_back(std::move(machine));
+    stage.renderer.scene_cache.machines = {};
+}
+
+StudioPicture stage_picture(ModelStage& stage) {
+    renderer_draw_frame(stage.renderer, stage.game);
+    return picture_read(stage.renderer);
+}
+
+StudioPicture stage_picture_bare(ModelStage& stage) {
+    Renderer& renderer = stage.renderer;
+    renderer_draw_frame(renderer, stage.game);
+    std::erase_if(renderer.frame.models.draws, [](const DrawItem& item) { return item.in_hand; });
+    const std::vector<uint32_t> clear(renderer.page.pixels.size(), 0xFF000000);
+    const auto width = uint32_t(renderer.page.width), height = uint32_t(renderer.page.height);
+    gpu::queue_write_texture(renderer.card.queue, {.texture = renderer.targets.page.texture},
+                             clear.data(), clear.size() * 4,
+                             {.bytes_per_row = width * 4, .rows_per_image = height},
+                             {width, height, 1});
+    render_frame_send(renderer);
+    render_passes_draw(renderer);
+    return picture_read(renderer);
+}
