@@ -34,14 +34,15 @@ std::vector<StudioPicture> weapon_pictures(ModelStage& stage, size_t slot) {
     Player& marine = stage.game.players[0];
     std::vector<StudioPicture> pictures;
     auto shoot = [&] { pictures.push_back(cut_out(stage_picture(stage))); };
-    steps(stage, 1, {.weapon = int(slot)});
-    while (marine.gear.hands != ViewmodelState::draw || marine.gear.hands_time < 0.12f)
-        steps(stage, 1);
+    marine.gear.weapon = (slot + 1) % WEAPONS;  // to be put away first
+    steps(stage, 16, {.weapon = int(slot)});
     shoot();
     steps(stage, 100);
     shoot();
     const ActionClips resting = marine.anim;
-    marine.anim = {.clip = {.action = slot >= RAILGUN ? "charge" : "inspect", .phase = 0.6f}};
+    marine.anim = {
+        .clip = {.action = slot >= RAILGUN ? "charge" : "inspect", .phase = 0.6f}
+    };
     shoot();
     marine.anim = resting;
     fire(stage);
@@ -68,7 +69,8 @@ int hands_show(Words words) {
     if (rows.empty()) return 1;
     const int zoom = rows.size() > 4 ? 1 : 2;
     const int columns = int(rows[0].size());
-    StudioPicture sheet = picture_new(columns * SHOWN_WIDTH * zoom, int(rows.size()) * SHOWN_HEIGHT * zoom);
+    StudioPicture sheet =
+        picture_new(columns * SHOWN_WIDTH * zoom, int(rows.size()) * SHOWN_HEIGHT * zoom);
     for (int row = 0; row < int(rows.size()); ++row)
         for (int column = 0; column < columns; ++column)
             picture_paste(sheet, rows[size_t(row)][size_t(column)], column * SHOWN_WIDTH * zoom,
@@ -77,8 +79,8 @@ int hands_show(Words words) {
     return 0;
 }
 
-const bool added = show_add({"hands", "FILE [WEAPON ...]",
-                             "each weapon in the hand: raised, held, charged or looked at, fired",
-                             hands_show});
+const bool added =
+    show_add({"hands", "FILE [WEAPON ...]",
+              "each weapon in the hand: raised, held, charged or looked at, fired", hands_show});
 
 }  // namespace

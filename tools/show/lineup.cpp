@@ -14,7 +14,7 @@ constexpr float ASIDE = 1.1f;  // shows a flank, but still the front
 constexpr int ZOOM = 2;
 constexpr int ROW_WIDTH = ZOOM * (2 * STAGE_WIDTH + STAGE_HEIGHT / 2);
 constexpr int ROW_HEIGHT = ZOOM * STAGE_HEIGHT;
-constexpr size_t POSES = 6;  // of a clip
+constexpr size_t POSES = 6;    // of a clip
 constexpr int STRIP_TOP = 50;  // the rows of the picture in which they stand
 constexpr int STRIP_HEIGHT = 104;
 
@@ -93,7 +93,8 @@ int lineup_show(Words words) {
     const std::vector<LineupRow> rows = lineup_rows(words.subspan(1));
     if (rows.empty()) return 1;
     ModelStage stage = stage_open();
-    const int strips = int(std::ranges::count_if(rows, [](const LineupRow& row) { return row.clip; }));
+    const int strips =
+        int(std::ranges::count_if(rows, [](const LineupRow& row) { return row.clip; }));
     StudioPicture sheet = picture_new(
         ROW_WIDTH, (int(rows.size()) - strips) * ROW_HEIGHT + strips * ZOOM * STRIP_HEIGHT);
     int y = 0;
@@ -109,8 +110,8 @@ int lineup_show(Words words) {
     return 0;
 }
 
-const bool added = show_add({"lineup", "FILE MACHINE ... [clips | CLIP ...]",
-                             "machines as players see them, near and far, or pose by pose",
-                             lineup_show});
+const bool added =
+    show_add({"lineup", "FILE MACHINE ... [clips | CLIP ...]",
+              "machines as players see them, near and far, or pose by pose", lineup_show});
 
 }  // namespace

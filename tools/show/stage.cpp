@@ -18,8 +18,8 @@ constexpr Cell MARINE_CELL{20, 8};  // of sector 0
 constexpr uint32_t SECTOR = 0;
 
 StudioPicture picture_read(const Renderer& renderer) {
-    const auto pixels = gpu_texture_read(
-        renderer.card, renderer.targets.offscreen->texture, STAGE_WIDTH, STAGE_HEIGHT);
+    const auto pixels = gpu_texture_read(renderer.card, renderer.targets.offscreen->texture,
+                                         STAGE_WIDTH, STAGE_HEIGHT);
     if (!pixels) fatal(pixels.error());
     StudioPicture picture = picture_new(STAGE_WIDTH, STAGE_HEIGHT);
     for (size_t i = 0; i < picture.pixels.size(); ++i) {

@@ -29,6 +29,10 @@ inline void right_hand(Rig& r, const std::string& parent = "chassis") {
              .across = {2.6, 3.9},
              .bevel = 0.5,
              .skin = PALE});
+    beam(r, {.from = {-5.6, -3.2, 1.7},
+             .to = {-2.9, -1.3, 0.9},
+             .shape = {{0, 2.6, 1.2}, {1, 2.4, 1}},
+             .skin = PALE});  // on its back, toward the eye
     for (float y : {-2.4f, -3.9f, -5.4f})
         beam(r, {.from = {1.8, y, 2.8},
                  .to = {0.9, y, -2},

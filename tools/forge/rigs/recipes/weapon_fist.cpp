@@ -1,52 +1,65 @@
 #include "hands.h"
 
-// A gauntlet: a clenched hand, a ram along its back, a plated forearm out of which the sleeve runs
-// when it strikes. Side 1 is the right one, -1 the left.
-static void gauntlet(Rig& r, const std::string& name, Vec at, Vec elbow, float side) {
+// Side 1 is the right hand, -1 the left.
+static Span across(Vec at, float side, float a, float b) {
+    return side > 0 ? Span{at.z + a, at.z + b} : Span{at.z - b, at.z - a};
+}
+
+// A clenched hand, and knuckles of steel that a ram along its back drives out.
+static void clenched(Rig& r, const std::string& name, Vec at, float side) {
     auto p = [&](float x, float y) { return Spot{at.x + x, at.y + y}; };
     auto v = [&](float x, float y, float z) { return Vec{at.x + x, at.y + y, at.z + z * side}; };
-    auto across = [&](float a, float b) {
-        return side > 0 ? Span{at.z + a, at.z + b} : Span{at.z - b, at.z - a};
-    };
-    const Vec wrist = v(-4, -1, 0);
+    constexpr float FINGERS[] = {-2.7f, -0.9f, 0.9f, 2.7f};
     part(r, name, "chassis", at);
-    slab(r, {.side = {p(-4, -2.6), p(-3.4, 1.6), p(1.6, 2.4), p(4, 1), p(3.4, -3), p(-1, -3.6)},
-             .across = across(-3, 3),
+    slab(r, {.side = {p(-4, -2.6), p(-3.4, 1.6), p(1.6, 2.4), p(3.4, 1), p(2.8, -3), p(-1, -3.6)},
+             .across = across(at, side, -3, 3),
              .bevel = 0.9,
              .skin = RUST});
-    for (float z : {-2.4f, -0.8f, 0.8f, 2.4f})
-        beam(r, {.from = v(2.2, 2, z),
+    for (float z : FINGERS)
+        beam(r, {.from = v(2, 2.2, z),
                  .to = v(5, -2, z),
-                 .shape = {{0, 1.4, 2}, {0.3, 1.45, 2.6}, {1, 1.3, 2}},
-                 .skin = RUST});  // fingers
+                 .shape = {{0, 1.3, 2}, {0.3, 1.4, 2.6}, {1, 1.2, 2}},
+                 .skin = RUST});
     beam(r, {.from = v(-2.6, 0.4, -2.6),
-             .to = v(1.6, -1.4, -3.3),
-             .shape = {{0, 2.2}, {1, 1.9}},
+             .to = v(1.6, -1.4, -3.7),
+             .shape = {{0, 2.2}, {1, 2}},
              .skin = RUST});  // thumb
-    beam(r, {.from = v(1, -1.2, -3.2),
-             .to = v(4.4, -1.6, -2.6),
-             .shape = {{0, 1.8}, {1, 1.4}},
-             .skin = RUST});
-    slab(r, {.side = {p(-4.6, 1), p(-4.2, 2.4), p(1, 3.4), p(2.6, 2.2), p(0, 1.4)},
-             .across = across(-2.8, 2.8),
-             .bevel = 0.7,
+    beam(r, {.from = v(1, -1.2, -3.6),
+             .to = v(4.6, -1.6, -2.8),
+             .shape = {{0, 2}, {1, 1.5}},
+             .skin = PALE});
+    slab(r, {.side = {p(-4.2, 1), p(-3.8, 2.4), p(-0.4, 3.2), p(0.6, 2.2), p(-0.6, 1.4)},
+             .across = across(at, side, -2.8, 2.8),
+             .bevel = 0.6,
              .skin = PALE});  // plate
     part(r, name + "_ram", name, v(-1, 3.4, 0.4));
-    drum(r, {.from = v(-6.6, 1.4, 0.4),
-             .to = v(4.6, 4.2, 0.4),
+    drum(r, {.from = v(-4, 3.2, 0.4),
+             .to = v(2.4, 3.5, 0.4),
              .shape = {{0, 0.9}, {1, 0.9}},
              .sides = 6,
              .skin = STEEL});
-    box(r, {.x = {at.x + 3.8f, at.x + 6.6f},
-            .y = {at.y + 0.6f, at.y + 5.2f},
-            .z = across(-3, 3.2),
-            .top = {.x = {at.x + 3.2f, at.x + 5.2f}},
-            .bevel = 0.7,
-            .skin = AMBER});  // hammer
+    for (float z : FINGERS)
+        box(r, {.x = {at.x + 1.4f, at.x + 5.4f},
+                .y = {at.y + 1.6f, at.y + 4.4f},
+                .z = across(at, side, z - 0.66f, z + 0.66f),
+                .top = {.x = {at.x + 2, at.x + 4.4f}},
+                .skin = AMBER});
+}
+
+// A gauntlet: the hand bent up, so that its back is seen, and a plated forearm out of which the
+// sleeve runs when it strikes.
+static void gauntlet(Rig& r, const std::string& name, Vec at, Vec elbow, float side) {
+    const Vec wrist{at.x - 4, at.y - 1, at.z};
+    placed(
+        r, [&] { clenched(r, name, at, side); },
+        [&](Vec p) {
+            const float c = cosine(0.5f), s = sine(0.5f), x = p.x - wrist.x, y = p.y - wrist.y;
+            return Vec{wrist.x + c * x - s * y, wrist.y + s * x + c * y, p.z};
+        });
     part(r, name + "_guard", name, wrist);
-    beam(r, {.from = mix(wrist, elbow, -0.04),
+    beam(r, {.from = mix(wrist, elbow, -0.02),
              .to = mix(wrist, elbow, 0.17),
-             .shape = {{0, 5.8, 5.4}, {0.3, 7, 6.6}, {1, 7.2, 6.8}},
+             .shape = {{0, 5.4, 5}, {0.3, 6.8, 6.4}, {1, 7.2, 6.8}},
              .cut = 0.45,
              .skin = PALE});
     beam(r, {.from = mix(wrist, elbow, 0.14),
@@ -56,7 +69,7 @@ static void gauntlet(Rig& r, const std::string& name, Vec at, Vec elbow, float s
              .skin = CLOTH});
     const Vec up = unit(cross(elbow - wrist, {0, 0, -1})) * -1;
     drum(r, {.from = mix(wrist, elbow, 0.44) + up * 3.4f,
-             .to = mix(wrist, elbow, -0.03) + up * 3.4f,
+             .to = mix(wrist, elbow, 0.03) + up * 3.4f,
              .shape = {{0, 0.9}, {0.1, 1.5}, {0.9, 1.5}, {1, 1}},
              .sides = 6,
              .skin = HULL});  // cylinder
@@ -83,22 +96,23 @@ static Rig weapon_fist() {
                        {"hand_l y0.4", 1, 0.5},
                        {"hand_r_ram x0.15", 2}},
              .floor = FREE});
-    clip(r, {.name = "fire",
-             .seconds = 0.36,
-             .keys = 18,
-             .rows = {{0, "hand_r x3 z-1 roll-10; hand_r_ram x-1; hand_l x-2 y-1"},
-                      {0.08,
-                       "hand_r x9 y2.6 z-8.4 nod8 yaw-10 roll-24; hand_r_ram x3.4; hand_r_sleeve "
-                       "x-6 y-8 z3; hand_l x-4 y-3",
-                       STRIKE},
-                      {0.13,
-                       "hand_r x8.6 y2.4 z-8 nod7 yaw-10 roll-22; hand_r_ram x3; hand_r_sleeve x-6 "
-                       "y-8 z3; hand_l x-4 y-3"},
-                      {0.2,
-                       "hand_r x6 y0 z-3 nod2 roll-14; hand_r_ram x-1.6; hand_r_sleeve x-4 y-4 "
-                       "z1.7; hand_l x-2 y-1"},
-                      {0.36, "", SETTLE}},
-             .floor = FREE});
+    clip(r,
+         {.name = "fire",
+          .seconds = 0.36,
+          .keys = 18,
+          .rows = {{0, "hand_r x3 z-1 roll-10; hand_r_ram x-1; hand_l x-2 y-1"},
+                   {0.08,
+                    "hand_r x9 y2.6 z-8.4 nod-16 yaw-10 roll-24; hand_r_ram x3.4; hand_r_sleeve "
+                    "x-6 y-8 z3; hand_l x-4 y-3",
+                    STRIKE},
+                   {0.13,
+                    "hand_r x8.6 y2.4 z-8 nod-16 yaw-10 roll-22; hand_r_ram x3; hand_r_sleeve x-6 "
+                    "y-8 z3; hand_l x-4 y-3"},
+                   {0.2,
+                    "hand_r x6 y0 z-3 nod-6 roll-14; hand_r_ram x-1.6; hand_r_sleeve x-4 y-4 "
+                    "z1.7; hand_l x-2 y-1"},
+                   {0.36, "", SETTLE}},
+          .floor = FREE});
     clip(r, {.name = "draw",
              .seconds = 0.22,
              .keys = 8,

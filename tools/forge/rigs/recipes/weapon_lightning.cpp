@@ -7,7 +7,7 @@ static Rig weapon_lightning() {
     part(r, "chassis", "-", {0, 0, 0});
     drum(r, {.from = {-6.6, 0.6, 0},
              .to = {4.6, 1.2, 0},
-             .shape = {{0, 1.3}, {0.14, 2}, {0.8, 2.4}, {1, 1.7}},
+             .shape = {{0, 1.2}, {0.14, 1.8}, {0.8, 2.1}, {1, 1.5}},
              .sides = 8,
              .skin = HULL});  // bottle
     slab(r, {.side = {{-4, 0.4}, {5, 1.4}, {15, -0.6}, {14, -2}, {3, -1.8}, {-2.6, -1.2}},
@@ -23,7 +23,7 @@ static Rig weapon_lightning() {
         auto at = [&](float x, float out) { return Vec{x, 4 + out * c, out * s}; };
         beam(r, {.from = Vec{1, 1 + 1.6f * c, 1.6f * s},
                  .to = at(9, 4.6),
-                 .shape = {{0, 1.2}, {1, 1.3}},
+                 .shape = {{0, 0.8}, {1, 1.1}},
                  .skin = STEEL});
         beam(r, {.from = at(8.6, 4.6),
                  .to = at(23, 1.8),
@@ -51,7 +51,7 @@ static Rig weapon_lightning() {
         drum(r, {.from = {x, 4, 0},
                  .to = {x + 1.3f, 4, 0},
                  .shape = {{0, wide}, {1, wide}},
-                 .sides = 8,
+                 .sides = 7,
                  .skin = BRASS,
                  .glow = i % 2 ? 0 : glow});
     }

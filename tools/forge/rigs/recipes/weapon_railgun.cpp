@@ -6,26 +6,14 @@ static Rig weapon_railgun() {
     Rig r{.name = "weapon_railgun", .hull = 0x626C70, .finest = 4, .rust = 0};
     const uint32_t glow = 0x2C6450;
     part(r, "chassis", "-", {0, 0, 0});
-    slab(r, {.side = {{-6.4, 0},
-                      {-6.8, 2},
-                      {-4, 3.2},
-                      {1, 3.4},
-                      {4, 2.6},
-                      {5, -0.6},
-                      {3, -1.6},
-                      {-2.4, -1}},
-             .across = {0.9, 2.6},
-             .bevel = 0.7,
-             .both = true});  // two cheeks
-    slab(r, {.side = {{-5, 0.2}, {-4, 2.4}, {8, 3}, {8, 0}, {3, -1.2}},
-             .across = {-1.1, 1.1},
-             .skin = IRON});  // spine
-    slab(r, {.side = {{4.6, 1}, {4.6, 6.6}, {6.4, 7.6}, {9, 7}, {9, 1}},
-             .across = {1.9, 2.8},
-             .bevel = 0.3,
-             .skin = TRIM,
-             .both = true});  // clamps of the rails
-    gauge(r, {-1.2, 2.7, 0}, glow, 1.2, 4, 84);
+    slab(r, {.side = {{-5, 0.2}, {-4.6, 1.6}, {9, 2}, {9, 0}, {3, -1.6}, {-2.4, -1}},
+             .across = {-1.9, 1.9},
+             .bevel = 0.6,
+             .skin = TRIM});  // receiver
+    slab(r, {.side = {{-6, 1}, {-6.4, 3}, {-5.6, 4.4}, {-2.4, 5}, {-1.6, 1}},
+             .across = {-1.5, 1.5},
+             .bevel = 0.6});  // yoke of the rails
+    gauge(r, {-5.8, 3.2, 0}, glow, 1.4, 1.6, 20);
     drum(r, {.from = {13, 0.4, 0},
              .to = {18, 0.4, 0},
              .shape = {{0, 0.8}, {1, 1}},
@@ -37,24 +25,24 @@ static Rig weapon_railgun() {
     grip(r);
     part(r, "muzzle", "chassis", {28, 5, 0});
 
-    part(r, "rail_top", "chassis", {6, 7, 0});
-    slab(r, {.side = {{3.4, 6.2}, {3.4, 7.2}, {8, 8.6}, {25, 7.8}, {28, 6.6}, {27.4, 6.1}},
-             .across = {-2, 2},
-             .bevel = 0.6,
+    part(r, "rail_top", "chassis", {-4, 5, 0});
+    slab(r, {.side = {{-5, 4}, {-4.4, 5.2}, {8, 7.6}, {25, 8}, {28, 7.2}, {28, 6.6}, {8, 6.2}},
+             .across = {-1.1, 1.1},
+             .bevel = 0.4,
              .skin = STEEL});
-    part(r, "rail_low", "chassis", {6, 3, 0});
-    slab(r, {.side = {{4, 3.6}, {27.4, 3.9}, {28, 3.4}, {25, 2}, {9, 1}, {4.6, 1.4}},
-             .across = {-2, 2},
-             .bevel = 0.6,
+    part(r, "rail_low", "chassis", {-4, 2, 0});
+    slab(r, {.side = {{-5, 1}, {-5, 2.2}, {8, 3}, {28, 3.4}, {28, 2.8}, {25, 1.8}, {8, 1.4}},
+             .across = {-1.1, 1.1},
+             .bevel = 0.4,
              .skin = STEEL});
     for (int i = 0; i < 4; ++i) {
-        const float x = 9.2f + 3.7f * float(i);
+        const float x = 1.f + 5.4f * float(i);
         part(r, "cell" + std::to_string(i), "rail_low", {x, 3, 0});
-        box(r, {.x = {x, x + 2.6f}, .y = {1.9, 3.5}, .z = {-1.5, 1.5}, .glow = glow});
+        box(r, {.x = {x, x + 3.4f}, .y = {0.4f, 2.7f + 0.05f * x}, .z = {-0.8, 0.8}, .glow = glow});
     }
-    pair(r, "vent1", "vent-1", "chassis", {4.4, 3.6, 2.4});
-    slab(r, {.side = {{-2.4, 1}, {-2, 3}, {4, 4.2}, {4.4, 1}},
-             .across = {2, 3.2},
+    pair(r, "vent1", "vent-1", "chassis", {6.4, 0.6, 1.6});
+    slab(r, {.side = {{-1.6, -0.6}, {-1.4, 1.2}, {6, 1.6}, {6.4, -0.6}},
+             .across = {1.5, 2.6},
              .bevel = 0.4,
              .skin = GRILLE});
 

@@ -5,18 +5,18 @@
 static Rig weapon_rocket() {
     Rig r{.name = "weapon_rocket", .hull = 0x6A5E4A, .finest = 4, .rust = 0};
     part(r, "chassis", "-", {0, 0, 0});
-    drum(r, {.from = {4, 5.2, 0},
+    drum(r, {.from = {-1, 5.2, 0},
              .to = {24, 5.2, 0},
-             .shape = {{0, 2.5}, {0.78, 2.5}, {0.82, 2.9}, {1, 3.5}},
-             .sides = 10,
+             .shape = {{0, 3.2}, {0.07, 3.2}, {0.1, 2.7}, {0.78, 2.7}, {0.82, 3}, {1, 3.8}},
+             .sides = 9,
              .skin = HULL});                                                     // tube
     paint(r, {.skin = SOOT, .x = {23.9, 25}, .y = {2.4, 8}, .z = {-2.8, 2.8}});  // bore
     paint(r, {.skin = AMBER, .x = {20.4, 23.9}});
     slab(r, {.side = {{-6, 0},
-                      {-6.2, 1.8},
-                      {-2.6, 3.4},
-                      {3.6, 4.6},
-                      {8, 4},
+                      {-6.2, 1.4},
+                      {-2.6, 2.6},
+                      {3.6, 3.6},
+                      {8, 3.6},
                       {8, -0.4},
                       {3, -1.6},
                       {-2.4, -1}},
@@ -26,14 +26,19 @@ static Rig weapon_rocket() {
     box(r, {.x = {-1.6, 7},
             .y = {-4, 1},
             .z = {-6.4, -1.6},
-            .top = {.x = {-2.6, 7.4}},
-            .bevel = 0.7});  // magazine under the tray
+            .top = {.x = {-2.6, 7.4}}});  // magazine under the tray
     stencil(r, {.text = "04", .at = {-2.4, 0.2, -6}, .size = 0.55, .side = BACK});
-    gauge(r, {-3.8, 2.8, 0}, 0x5A3014, 2, 1.6, 65);
+    paint(r, {.skin = SOOT, .x = {-1.2, -0.9}, .y = {2.8, 7.6}, .z = {-2.4, 2.4}});
+    drum(r, {.from = {-1.9, 5.2, 0},
+             .to = {0, 5.2, 0},
+             .shape = {{0, 2.1}, {1, 2.1}},
+             .sides = 6,
+             .skin = STEEL});  // breech door
+    gauge(r, {-4.4, 2, 0}, 0x5A3014, 2, 1.6, 65);
     drum(r, {.from = {14, 2.2, 0},
              .to = {19.4, 2.2, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 6});  // torch
+             .sides = 5});  // torch
     beam(r, {.from = {14, 3.4, 0},
              .to = {14, 1.6, -6.4},
              .shape = {{0, 1.6}, {1, 1.5}},
@@ -42,7 +47,7 @@ static Rig weapon_rocket() {
     part(r, "muzzle", "chassis", {24, 5.2, 0});
 
     part(r, "latch", "chassis", {6.4, 7.6, 0});
-    slab(r, {.side = {{2.4, 3.6}, {1.8, 5.4}, {4, 7.6}, {8.6, 8.3}, {8.8, 7.2}, {5, 4}},
+    slab(r, {.side = {{2.4, 7.2}, {2.2, 8.4}, {4, 9}, {8.6, 8.8}, {8.8, 7.2}},
              .across = {-1, 1},
              .bevel = 0.5,
              .skin = STEEL});  // breech latch
@@ -52,7 +57,11 @@ static Rig weapon_rocket() {
              .shape = {{0, 1.3}, {0.1, 1.9}, {0.62, 1.7}, {0.66, 1.4}, {0.85, 1.2}, {1, 0.3}},
              .sides = 8,
              .skin = STEEL});
-    paint(r, {.skin = AMBER, .x = {-1.6, 1}});
+    for (const bool level : {false, true})
+        box(r, {.x = {-1.8, 0.8},
+                .y = level ? Span{2, 2.4} : Span{-0.6, 5},
+                .z = level ? Span{-6.8, -1.2} : Span{-4.2, -3.8},
+                .skin = AMBER});                  // fins
     paint(r, {.skin = SOOT, .x = {-2.2, -1.9}});  // nozzle
 
     left_hand(r, {14, 1.9, -5.2});

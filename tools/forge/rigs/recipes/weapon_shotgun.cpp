@@ -5,61 +5,57 @@
 static Rig weapon_shotgun() {
     Rig r{.name = "weapon_shotgun", .hull = 0x525E68, .finest = 4, .rust = 0};
     part(r, "chassis", "-", {0, 0, 0});
-    drum(r, {.from = {3, 4.2, 0},
-             .to = {25, 4.2, 0},
-             .shape = {{0, 1.8}, {0.84, 1.8}, {0.86, 2.5}, {1, 2.5}},
+    drum(r, {.from = {0, 4.6, 0},
+             .to = {27, 4.6, 0},
+             .shape = {{0, 1.9}, {0.86, 1.9}, {0.87, 2.6}, {1, 2.6}},
              .skin = STEEL});                                                      // barrel
-    paint(r, {.skin = SOOT, .x = {24.9, 26}, .y = {2.7, 5.7}, .z = {-1.5, 1.5}});  // bore
-    drum(r, {.from = {3, 0.8, 0},
-             .to = {22.4, 0.8, 0},
-             .shape = {{0, 1.5}, {0.93, 1.5}, {1, 1}},
-             .sides = 6});  // magazine
-    box(r, {.x = {19.6, 21.4}, .y = {-0.6, 5}, .z = {-1.4, 1.4}, .skin = IRON});
-    slab(r, {.side = {{-5, 0.4},
-                      {-5.2, 2.2},
-                      {-3, 3.6},
-                      {5.6, 5.4},
-                      {7.4, 5},
-                      {7.4, -1},
+    paint(r, {.skin = SOOT, .x = {26.9, 28}, .y = {2.9, 6.3}, .z = {-1.6, 1.6}});  // bore
+    drum(r, {.from = {2, 0.9, 0},
+             .to = {24.6, 0.9, 0},
+             .shape = {{0, 1.7}, {0.93, 1.7}, {1, 1.1}},
+             .sides = 6,
+             .skin = STEEL});  // magazine
+    box(r, {.x = {20.4, 22}, .y = {-0.8, 5.4}, .z = {-1.8, 1.8}, .skin = IRON});
+    slab(r, {.side = {{-5.4, 0.6},
+                      {-5.6, 1.8},
+                      {-3.6, 2.8},
+                      {4, 4.6},
+                      {5.4, 4},
+                      {5.4, -1},
                       {2.6, -1.6},
                       {-2.4, -1}},
-             .across = {-2.5, 2.5},
-             .bevel = 0.8});                                                   // receiver
-    paint(r, {.skin = TRIM, .x = {-6, 8}, .y = {-2, 1.4}, .z = {-2.6, 2.6}});  // its lower half
-    box(r, {.x = {1.6, 19.5},
-            .y = {4.6, 6.4},
-            .z = {-0.6, 0.6},
-            .top = {.x = {5, 19}},
-            .skin = STEEL});  // rib
-    box(r, {.x = {22.6, 23.8},
-            .y = {5.8, 7.2},
+             .across = {-2.3, 2.3},
+             .bevel = 0.7});                                                   // receiver
+    paint(r, {.skin = TRIM, .x = {-6, 8}, .y = {-2, 1.2}, .z = {-2.4, 2.4}});  // its lower half
+    box(r, {.x = {24.4, 25.8},
+            .y = {6.6, 8.2},
             .z = {-0.4, 0.4},
-            .top = {.x = {22.6, 23.2}},
+            .top = {.x = {24.4, 25}},
             .skin = AMBER});  // bead
-    slab(r, {.side = {{-4.4, 1.6}, {-6.9, 0.6}, {-7, -0.6}, {-6.2, -0.8}, {-4.4, -0.2}},
-             .across = {-1.5, 1.5},
-             .bevel = 0.4});  // short stock
-    box(r, {.x = {-2.8, 2}, .y = {0.6, 2.2}, .z = {-4, -2.4}, .skin = IRON});
-    for (float x : {-2.6f, -0.5f, 1.6f})
-        drum(r, {.from = {x, -0.6, -3.5},
-                 .to = {x + 0.3f, 4.6, -3.5},
-                 .shape = {{0, 1}, {0.3, 1}, {0.31, 0.9}, {1, 0.9}},
+    slab(r, {.side = {{-4.4, 1.8}, {-8, 0.6}, {-8.2, -1.4}, {-6.8, -1.6}, {-4.4, -0.4}},
+             .across = {-1.7, 1.7},
+             .bevel = 0.5,
+             .skin = RUST});  // short stock
+    box(r, {.x = {-3.6, 1.4}, .y = {-0.6, 0.8}, .z = {-3.8, -2.2}, .skin = IRON});
+    for (float x : {-3.f, -1.1f, 0.8f})
+        drum(r, {.from = {x, -0.8, -3.3},
+                 .to = {x + 0.3f, 3, -3.3},
+                 .shape = {{0, 0.95}, {0.3, 0.95}, {0.31, 0.85}, {1, 0.85}},
                  .sides = 6,
-                 .skin = BRASS});                                             // shells
-    box(r, {.x = {0.6, 5}, .y = {2.2, 4.2}, .z = {2.2, 2.8}, .skin = SOOT});  // port
-    drum(r, {.from = {16, -1.6, 0},
-             .to = {20.4, -1.6, 0},
+                 .skin = BRASS});                                           // shells
+    box(r, {.x = {0.6, 5}, .y = {1.6, 3.4}, .z = {2, 2.6}, .skin = SOOT});  // port
+    drum(r, {.from = {18, -1.6, 0},
+             .to = {22.4, -1.6, 0},
              .shape = {{0, 0.8}, {1, 1}},
              .sides = 5});  // torch
     grip(r);
-    part(r, "muzzle", "chassis", {25, 4.2, 0});
+    part(r, "muzzle", "chassis", {27, 4.6, 0});
 
     part(r, "slide", "chassis", {11, 0.8, 0});
     slab(r, {.side = {{7.6, 2}, {8.6, 3.2}, {16, 3.2}, {17, 1.8}, {16.2, -1.8}, {8, -1.8}},
-             .across = {-3.2, 3.2},
+             .across = {-3, 3},
              .bevel = 0.9,
-             .skin = GRILLE});
-    paint(r, {.skin = AMBER, .x = {15, 17.2}});
+             .skin = RUST});
 
     part(r, "hand_l", "slide", {11.4, -0.4, -2.2});  // holds the slide from below and from the left
     beam(r, {.from = {6.8, -5, -6},
