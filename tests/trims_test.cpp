@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/embedded.h"
+#include "mesh_slits.h"
 #include "small_level.h"
 
 namespace {
@@ -118,6 +119,24 @@ TEST(Trims, LeaveNoGapToLookThrough) {
                     << level.outdoor << " " << int(style) << " " << way.x;
         }
     }
+}
+
+// Cliffs of many heights, with posts up their corners.
+TEST(Trims, FitBrokenRockOfAllHeights) {
+    Level level = rocks();
+    std::ranges::fill(level.style, 7);
+    for (size_t i = 0; i < level.ceil.size(); ++i)
+        if (level.kind[i] != CellKind::open) level.ceil[i] = 100 + float(i * 7 % 9) * 16;
+    const WorldMesh mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
+    size_t pixels = 0;
+    for (const Vec2 eye : {
+             Vec2{40,  40 },
+             Vec2{420, 300},
+             Vec2{230, 350},
+             Vec2{700, 600}
+    })
+        pixels += mesh_slits(level, mesh.vertices, {eye.x, 45, eye.z}).size();
+    EXPECT_LE(pixels, 5u);
 }
 
 // The picture looks for their light on that side.

@@ -54,16 +54,12 @@ bool is_solid(const Level& level, Vec3 point) {
 
 // From a wall's flat face out to its broken rock.
 Vec3 rough_shift(const Level& level, Vec3 point, Vec3 normal) {
-    const Cell front = world_cell_at(point.x + 4 * normal.x, point.z + 4 * normal.z);
-    const Cell behind = world_cell_at(point.x - 4 * normal.x, point.z - 4 * normal.z);
-    const float top = world_cell_is_under_sky(level, front) ? world_cell_ceiling_top(level, behind)
-                                                            : world_ceiling_at(level, front);
     const bool along_x = std::abs(normal.x) < 0.5f;
     const float along = along_x ? point.x : point.z;
     const float before = std::floor(along / 32) * 32;
     const auto offset = [&](float at) {
-        return world_rough_offset_at(level, along_x ? at : point.x, along_x ? point.z : at, point.y,
-                                     top);
+        return world_rough_offset_at(level,
+                                     {along_x ? at : point.x, point.y, along_x ? point.z : at});
     };
     const Vec3 shift = mix(offset(before), offset(before + 32), (along - before) / 32);
     return normal * (shift.x * normal.x + shift.z * normal.z);

@@ -84,11 +84,12 @@ WorldMesh scene_build_world_mesh(const Level& level, const WallLayers& layers);
 void scene_mesh_cell(const Level& level, const WallLayers& layers, const TrimEdges& trims, int x,
                      int z, std::vector<WorldVertex>& out);
 
-// Where a point of a wall lies when the wall is broken rock; elsewhere the point itself.
+// Where a corner of a wall's grid lies when the wall is broken rock; elsewhere the point itself.
 Vec3 world_rough_point(const Level& level, Vec3 point);
 
-// How far such a wall, which ends at `top`, is displaced at any height.
-Vec3 world_rough_offset_at(const Level& level, float x, float z, float y, float top);
+// How far such a wall is displaced. Its corners lie 32 apart in height, wherever it ends, so that
+// walls of all heights fit each other.
+Vec3 world_rough_offset_at(const Level& level, Vec3 point);
 
 // Which lamps matter for each cell.
 struct CellLights {

@@ -209,7 +209,7 @@ void top_push(const Mesher& mesh, const CellPlace& place) {
             const Vec3 point{float(2 * place.cell.x + at.x) * 32, top,
                              float(2 * place.cell.z + at.z) * 32};
             uvs[i] = ground(point) + offset;
-            corners[i] = rock ? world_rough_point(mesh.level, point) : point;
+            corners[i] = rock ? point + world_rough_offset_at(mesh.level, point) : point;
             corners[i] += {offset.x, 0, offset.z};
         }
         world_quad_push(mesh.out, corners, uvs, {top - 99, top + 999},
@@ -305,14 +305,16 @@ void outer_wall_push(const Mesher& mesh, const CellPlace& place, const WallPlace
     scene_wall_strips(mesh.level, mesh.layers, wall.side, outer, mesh.out);
 }
 
+// Its ceiling closes it: what lies on the roof takes no room from it.
 void inner_wall_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
-    const Wall inner{
+    Wall inner{
         .bottom = place.floor,
         .top = place.ceiling,
         .layer = wall.layer,
         .span = {place.floor, place.ceiling},
         .ends = wall.under_roofs
     };
+    for (WallEnd& end : inner.ends) end.inset = 0;
     scene_wall_strips(mesh.level, mesh.layers, wall.side, inner, mesh.out);
 }
 

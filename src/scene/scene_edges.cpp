@@ -131,6 +131,13 @@ struct EdgeFamily {
     std::optional<float> (*top)(const Level&, Cell);
 };
 
+// Under the roof of a room there is no wall for an edge outside to end at.
+bool is_opening(const Level& level, Cell cell, float height) {
+    const float below = height - 16;
+    return world_cell_is_open(level, cell) && !world_cell_is_under_sky(level, cell) &&
+           world_floor_at(level, cell) < below && world_ceiling_at(level, cell) > below;
+}
+
 void edge_end(const EdgeFamily& family, const Level& level, Cell cell, size_t side, size_t end,
               EdgeTrim& trim) {
     const size_t towards = side + (end == 0 ? 3 : 1);
@@ -148,15 +155,16 @@ void edge_end(const EdgeFamily& family, const Level& level, Cell cell, size_t si
     trim.end_widths[end] = trim.width;
     const auto along_top = family.top(level, along), across_top = family.top(level, across);
     if (!along_top || !across_top) return finish(EdgeEnd::open);
+    const bool opening = is_opening(level, across, trim.base);
     if (std::abs(*along_top - trim.base) <= 1) {
         const EdgeTrim next = family.edge(level, along, side);
         if (next.present) return join(next, EdgeEnd::straight);
         if (std::abs(*across_top - trim.base) <= 1)
             return join(family.edge(level, across, towards + 2), EdgeEnd::inner);
-        return finish(*across_top > trim.base ? EdgeEnd::rise : EdgeEnd::open);
+        return finish(*across_top > trim.base && !opening ? EdgeEnd::rise : EdgeEnd::open);
     }
     if (*along_top < trim.base) return join(family.edge(level, cell, towards), EdgeEnd::outer);
-    finish(*across_top > trim.base - 0.5f ? EdgeEnd::blocked : EdgeEnd::open);
+    finish(*across_top > trim.base - 0.5f && !opening ? EdgeEnd::blocked : EdgeEnd::open);
 }
 
 EdgeTrim edge_side(const EdgeFamily& family, const Level& level, Cell cell, size_t side) {

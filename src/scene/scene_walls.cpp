@@ -102,12 +102,15 @@ Roughness roughness_at(const Level& level, Vec3 point) {
     return rough;
 }
 
+Vec3 wall_point(const WallSide& side, float along, float y) {
+    return {side.start.x + (side.along_z ? 0 : along), y,
+            side.start.z + (side.along_z ? along : 0)};
+}
+
 // Walls of rock are displaced at every 32 units, and straight between.
-Vec3 rough_offset_along(const Level& level, const WallSide& side, float along, float y, float top) {
+Vec3 rough_offset_along(const Level& level, const WallSide& side, float along, float y) {
     const auto offset = [&](float at) {
-        const float x = side.start.x + (side.along_z ? 0 : at);
-        const float z = side.start.z + (side.along_z ? at : 0);
-        return world_rough_offset_at(level, x, z, y, top);
+        return world_rough_offset_at(level, wall_point(side, at, y));
     };
     const float before = std::floor(along / 32) * 32;
     if (before == along) return offset(along);
@@ -115,11 +118,6 @@ Vec3 rough_offset_along(const Level& level, const WallSide& side, float along, f
 }
 
 // --- Faces ---
-
-Vec3 wall_point(const WallSide& side, float along, float y) {
-    return {side.start.x + (side.along_z ? 0 : along), y,
-            side.start.z + (side.along_z ? along : 0)};
-}
 
 // The part of a band from a to b along the wall. `rough` is the level when the wall is broken.
 void wall_quad_push(const Level* rough, const WallSide& side, const Wall& wall,
@@ -143,7 +141,7 @@ void wall_quad_push(const Level* rough, const WallSide& side, const Wall& wall,
         const auto [along, y] = points[i];
         corners[i] = wall_point(side, along, y);
         uvs[i] = {side.along_z ? corners[i].z : corners[i].x, band.v + band.top - y};
-        if (rough) corners[i] += rough_offset_along(*rough, side, along, y, wall.top);
+        if (rough) corners[i] += rough_offset_along(*rough, side, along, y);
     }
     world_quad_push(out, corners, uvs, wall.span, bits);
 }
@@ -211,13 +209,11 @@ Vec3 world_rough_point(const Level& level, Vec3 point) {
                         amplitude * rough_random(point, 0x3c6ef372) + pull.z};
 }
 
-Vec3 world_rough_offset_at(const Level& level, float x, float z, float y, float top) {
+Vec3 world_rough_offset_at(const Level& level, Vec3 point) {
     const auto offset = [&](float height) {
-        const Vec3 point{x, height, z};
-        return world_rough_point(level, point) - point;
+        const Vec3 corner{point.x, height, point.z};
+        return world_rough_point(level, corner) - corner;
     };
-    if (y >= top) return offset(top);
-    const float below = std::floor(y / 32) * 32;
-    const float above = std::min(below + 32, top);
-    return mix(offset(below), offset(above), (y - below) / (above - below));
+    const float below = std::floor(point.y / 32) * 32;
+    return mix(offset(below), offset(below + 32), (point.y - below) / 32);
 }

@@ -24,11 +24,10 @@ struct TrimFrame {
     size_t side = 0;
     float base = 0;
     std::array<FrameEnd, 2> ends{};
-    float stretch = 1;  // of what stands above the edge
-    float back = 1;     // of what lies behind it
-    float limit = 20;   // furthest out
+    float stretch = 1;             // of what stands above the edge
+    float back = 1;                // of what lies behind it
+    float limit = 20;              // furthest out
     const Level* rough = nullptr;  // whose broken rock it follows
-    float rough_top = 0;           // where that wall ends
 };
 
 FrameEnd frame_at(const TrimFrame& frame, float along) {
@@ -60,10 +59,10 @@ float frame_height(const TrimFrame& frame, float along, float y, float z) {
 // Which place of the broken edge moves a point. Where the surface behind the trim begins further
 // along than the edge, its own end moves it: `behind` is 0 at the edge, 1 at that surface.
 float rough_along(const TrimFrame& frame, float along, float behind) {
-    const float held = clamp(along, 0, CELL_SIZE);
-    const bool starts = held < 32;
-    const float from_end = starts ? held : CELL_SIZE - held;
+    const bool starts = along < 32;
+    const float from_end = starts ? along : CELL_SIZE - along;
     const float retreat = frame.ends[starts ? 0 : 1].retreat;
+    if (retreat == 0) return along;
     const float past = from_end - retreat;
     const float on_surface = past < 0.7f ? 0 : past * 32 / (32 - retreat);  // trim overlaps by 0.6
     const float moved = mix(from_end, on_surface, behind);
@@ -74,9 +73,9 @@ Vec3 rough_offset(const TrimFrame& frame, float along, float height) {
     const auto offset = [&](float at) {
         const Vec2 point =
             corner_point(frame.cell, frame.side) + way_of(side_step(frame.side + 1)) * at;
-        return world_rough_offset_at(*frame.rough, point.x, point.z, height, frame.rough_top);
+        return world_rough_offset_at(*frame.rough, {point.x, height, point.z});
     };
-    const float before = std::min(std::floor(along / 32) * 32, 32.0f);
+    const float before = along < 32 ? 0 : 32;  // what goes on beyond an end goes on straight
     return mix(offset(before), offset(before + 32), (along - before) / 32);
 }
 
@@ -115,7 +114,7 @@ float end_extension(const TrimPlace& place, EdgeEnd end, size_t towards) {
                                                  : CellKind::wall_1;
     };
     if (kind_of(across) == CellKind::wall_1 && kind_of(along) != CellKind::door) return 9;
-    return end == EdgeEnd::blocked ? 2 : 0;
+    return 2;
 }
 
 void run_push(const TrimPlace& place, const TrimRun& run, std::vector<WorldVertex>& out) {
@@ -170,6 +169,13 @@ Vec3 corner_bend(const TrimFrame& before, const TrimFrame& after, bool outer, Ve
     return frame_point(after, along, distance, across_after, p.z);
 }
 
+// Rock has no spikes where it stands out both ways.
+Vec3 blunted(Vec3 p) {
+    if (p.x <= 0 || p.y <= 0) return p;
+    const float share = std::max(p.x, p.y) / std::sqrt(p.x * p.x + p.y * p.y);
+    return {p.x * share, p.y * share, p.z};
+}
+
 void corner_push(const TrimPlace& place, const TrimRun& run, const TrimFrame& after, bool outer,
                  std::vector<WorldVertex>& out) {
     const Cell first = side_step(place.side), second = side_step(after.side);
@@ -182,6 +188,7 @@ void corner_push(const TrimPlace& place, const TrimRun& run, const TrimFrame& af
     const TrimPiece& piece = trims_pick(run.kind, run.material, shape, 32, run.hash >> 9);
     const bool mirrored = bit_of(run.hash, 20);
     const auto bend = [&](Vec3 p) {
+        if (outer && run.material == TrimMaterial::rock) p = blunted(p);
         if (mirrored) p = outer ? Vec3{p.y, p.x, p.z} : Vec3{-p.y, -p.x, p.z};
         return corner_bend(run.frame, after, outer, p);
     };
@@ -225,10 +232,10 @@ FrameEnd lip_end(const TrimPlace& place, const EdgeTrim& trim, size_t end, float
             out.push = out.droop = 0;
             return out;
         case EdgeEnd::rise:
+        case EdgeEnd::blocked:
             out.push = std::max(out.push, 0.0f);
             out.droop = 0;
             return out;
-        case EdgeEnd::blocked:
         case EdgeEnd::straight:
         case EdgeEnd::outer:
             return out;
@@ -243,7 +250,6 @@ TrimFrame lip_frame(const TrimPlace& place, TrimFamily family, const EdgeTrim& t
         more_reach = 1.5f;
         frame.stretch = 3;
         frame.rough = &place.level;
-        frame.rough_top = trim.base;
     } else {
         frame.limit = 9.5f;
         const bool over_liquid = has_liquid(place.level, place.cell + side_step(place.side));
@@ -358,7 +364,6 @@ TrimFrame foot_frame(const TrimPlace& place, const EdgeTrim& trim) {
     if (rock && !world_cell_is_open(place.level, place.cell) &&
         !is_second_wall(place.level, place.cell)) {
         frame.rough = &place.level;
-        frame.rough_top = foot_wall_top(place);
     }
     return frame;
 }

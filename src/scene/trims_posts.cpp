@@ -59,7 +59,7 @@ Vec3 post_rough_offset(const PostRun& run, float x, float y, float height) {
     const auto& [first, second] = run.faces.outward;
     const auto offset = [&](Vec2 back) {
         const Vec2 point = run.faces.edge - back * STEP;
-        return world_rough_offset_at(run.place.level, point.x, point.z, height, run.column.span[1]);
+        return world_rough_offset_at(run.place.level, {point.x, height, point.z});
     };
     const Vec3 corner = offset({});
     const Vec3 along_first = offset(way_of(first)) - corner;
@@ -96,6 +96,25 @@ void post_push(const PostRun& run, float size, float bottom, float top, uint32_t
     trim_piece_push(run.place.layers, run.faces, piece, swapped, bend, out);
 }
 
+void square_push(const PostRun& run, const std::array<Vec3, 4>& corners,
+                 std::vector<WorldVertex>& out) {
+    const auto& [a, b, c, d] = corners;
+    TrimTri half{
+        .corners = {a, b, c},
+          .tones = {1, 1, 1}
+    };
+    trim_triangle_push(run.place.layers, run.faces, half, out);
+    half.corners = {a, c, d};
+    trim_triangle_push(run.place.layers, run.faces, half, out);
+}
+
+// Closes what lies behind the column at a height where one piece ends: the next one may stand out
+// less, and the ceiling has a sharp corner.
+void lid_push(const PostRun& run, float height, std::vector<WorldVertex>& out) {
+    const auto at = [&](float x, float y) { return post_point(run, height, height, {x, y, 0}); };
+    square_push(run, {at(0, 0), at(-8, 0), at(-8, -8), at(0, -8)}, out);
+}
+
 // The corner without a post is blunt.
 void bevel_push(const PostRun& run, float bottom, float top, std::vector<WorldVertex>& out) {
     constexpr Vec2 PROFILE[] = {
@@ -109,17 +128,10 @@ void bevel_push(const PostRun& run, float bottom, float top, std::vector<WorldVe
         const auto at = [&](Vec2 point, float z) {
             return post_point(run, bottom, top, {point.x, point.z, z});
         };
-        const Vec3 a = at(PROFILE[i], 0), b = at(PROFILE[i + 1], 0);
-        const Vec3 c = at(PROFILE[i + 1], 1), d = at(PROFILE[i], 1);
-        for (const std::array<Vec3, 3>& corners : {
-                 std::array{a, c, b},
-                 std::array{a, d, c}
-        })
-            trim_triangle_push(run.place.layers, run.faces,
-                               {
-                                   corners, {1, 1, 1}
-            },
-                               out);
+        square_push(
+            run,
+            {at(PROFILE[i], 0), at(PROFILE[i], 1), at(PROFILE[i + 1], 1), at(PROFILE[i + 1], 0)},
+            out);
     }
 }
 
@@ -178,6 +190,8 @@ void trim_place_posts(const TrimPlace& place, std::vector<WorldVertex>& out) {
     const PostRun run{
         place, column, post_heights(column), post_faces(place, column),
         grid_hash(place_hash(corner_of(place.cell, place.side)), uint32_t(place.side))};
-    for (size_t segment = 0; segment + 1 < run.heights.size();)
+    for (size_t segment = 0; segment + 1 < run.heights.size();) {
         segment = segment_push(run, segment, out);
+        lid_push(run, run.heights[segment], out);
+    }
 }
