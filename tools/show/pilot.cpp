@@ -39,14 +39,22 @@ Vec3 eye_of(const Player& marine) {
     return {marine.x, marine.y, marine.z};
 }
 
+// Before its eyes, or close enough to be heard.
+bool is_noticed(const Player& marine, Vec3 point) {
+    constexpr float VIEW = 0.65f, HEARING = 200;
+    const Vec3 to = point - eye_of(marine);
+    const float off = std::abs(std::remainder(std::atan2(to.z, to.x) - marine.yaw, TAU));
+    return off < VIEW || length(to) < HEARING;
+}
+
 const Machine* nearest_seen(const Game& game, const Player& marine) {
     const Machine* nearest = nullptr;
     float best = SIGHT;
     for (const Machine& machine : game.machines) {
-        if (!machine_can_be_hit(machine)) continue;
         const Vec3 point = machine_aim_point(machine);
+        if (!machine_can_be_hit(machine) || !is_noticed(marine, point)) continue;
         const float distance = length(point - eye_of(marine));
-        if (distance >= best || !world_line_of_sight(game.level, eye_of(marine), point)) continue;
+        if (distance >= best || !world_line_clear(game.level, eye_of(marine), point)) continue;
         best = distance;
         nearest = &machine;
     }
@@ -82,23 +90,27 @@ bool is_needed(const Player& marine, PickupKind kind) {
     }
 }
 
-// What the marine lacks, where it sees it.
+// What the marine lacks, if it is a few steps away. Counted in steps, so that each step brings it
+// nearer.
 std::optional<Cell> supply_near(const Game& game, const Player& marine) {
     std::optional<Cell> nearest;
-    float best = SIGHT;
+    size_t best = 15;
     for (const Pickup& pickup : game.pickups) {
-        const float distance = length(Vec2{pickup.x, pickup.z} - ground(marine));
-        const Vec3 place{pickup.x, level_floor_at(game.level, pickup.x, pickup.z) + 20, pickup.z};
-        if (pickup.taken || distance >= best || !is_needed(marine, pickup.kind)) continue;
-        if (!world_line_of_sight(game.level, eye_of(marine), place)) continue;
-        best = distance;
-        nearest = world_cell_at(pickup.x, pickup.z);
+        if (pickup.taken || !is_needed(marine, pickup.kind)) continue;
+        if (length(Vec2{pickup.x, pickup.z} - ground(marine)) >= float(best) * CELL_SIZE) continue;
+        const Cell cell = world_cell_at(pickup.x, pickup.z);
+        const size_t steps = pilot_way(game, world_cell_at(marine.x, marine.z), cell).size();
+        if (steps == 0 || steps >= best) continue;
+        best = steps;
+        nearest = cell;
     }
     return nearest;
 }
 
-// Walks along a heading of the world, whatever the marine looks at.
-void walk(LocalInput& input, const Player& marine, float heading) {
+// Walks along a heading of the world, whatever the marine looks at; aside where something stops it.
+void walk(LocalInput& input, const Game& game, const Player& marine, float heading) {
+    const bool is_stopped = length(Vec2{marine.vel_x, marine.vel_z}) < 20;
+    if (is_stopped) heading += std::sin(2 * game.clock) > 0 ? 1.4f : -1.4f;
     input.forward = std::cos(heading - marine.yaw);
     input.strafe = std::sin(heading - marine.yaw);
 }
@@ -128,12 +140,12 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
     const int weapon = best_weapon(marine, distance);
     if (weapon != int(marine.gear.weapon_wanted)) input.weapon = weapon;
     const bool has_errand = supply_near(game, marine).has_value();
-    if ((distance >= GUN_RANGE || has_errand) && weapon != FIST) return;
-    // To and fro across its line of fire; toward it with bare hands, away where it is near.
+    if (distance >= GUN_RANGE || has_errand || weapon == FIST) return;
+    // To and fro across its line of fire, and away where it is near.
     const bool is_boss = is_boss_kind(machine.kind);
-    input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * time) > 0 ? 1 : -1;
+    input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * time) > 0 ? skill.footwork : -skill.footwork;
     const float near = is_boss ? 330 : 190;
-    input.forward = weapon == FIST ? 1 : distance < near ? -1 : 0;
+    input.forward = distance < near ? -skill.footwork : 0;
     if (!is_safe_way(game, marine, input)) input.strafe = -input.strafe;
     if (!is_safe_way(game, marine, input)) input.strafe = input.forward = 0;
 }
@@ -171,13 +183,15 @@ std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to) {
 
 LocalInput pilot_input(const Game& game, Cell goal, const PilotSkill& skill) {
     const Player& marine = game.players[game.local_index];
-    const Cell to = supply_near(game, marine).value_or(goal);
+    const Machine* machine = nearest_seen(game, marine);
+    const bool boxes = machine && best_weapon(marine, 0) == FIST;
+    const Cell there = boxes ? world_cell_at(machine->x, machine->z) : goal;
+    const Cell to = supply_near(game, marine).value_or(there);
     LocalInput input;
     const std::vector<Cell> way = pilot_way(game, world_cell_at(marine.x, marine.z), to);
     const Vec2 next = cell_centre(way.empty() ? to : way.front());
     const float heading = std::atan2(next.z - marine.z, next.x - marine.x);
-    walk(input, marine, heading);
-    const Machine* machine = nearest_seen(game, marine);
+    walk(input, game, marine, heading);
     if (machine) {
         fight(input, game, marine, *machine, skill);
     } else {

@@ -12,6 +12,7 @@ std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to);
 struct PilotSkill {
     float aim_error = 0;  // radians by which the aim wanders about its target
     float turn = 4.5f;    // radians a second
+    float footwork = 1;   // share of its speed at which it keeps moving in a fight
     float habit = 0;      // tells players of the same skill apart
 };
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/text.h"
-#include "base/trig.h"
+#include "enemies/kinds.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "levels/world.h"
@@ -24,9 +24,9 @@ struct Somebody {
     PilotSkill skill;
 };
 constexpr auto SOMEBODIES = std::to_array<Somebody>({
-    {"sure",    {.aim_error = 0, .turn = 4.5f}    },
-    {"average", {.aim_error = 0.07f, .turn = 3}   },
-    {"new",     {.aim_error = 0.13f, .turn = 2.2f}},
+    {"sure",    {.aim_error = 0, .turn = 4.5f}                   },
+    {"average", {.aim_error = 0.07f, .turn = 3, .footwork = 0.6f}},
+    {"new",     {.aim_error = 0.13f, .turn = 2.2f, .footwork = 0}},
 });
 
 struct Goal {
@@ -52,14 +52,12 @@ std::optional<Goal> next_fuse(const Game& game, Cell from) {
 Goal next_goal(const Game& game) {
     const Player& marine = game.players[game.local_index];
     const Cell from = world_cell_at(marine.x, marine.z);
-    for (const Vault& vault : game.level.vaults) {
-        const Vec2 front = Vec2{vault.x, vault.z} + heading_direction(vault.yaw) * 50;
-        if (!marine_owns(marine, vault.weapon)) return {"vault", world_cell_at(front.x, front.z)};
-    }
+    for (const Vault& vault : game.level.vaults)
+        if (!marine_owns(marine, vault.weapon)) return {"vault", world_cell_at(vault.x, vault.z)};
     if (const auto fuse = next_fuse(game, from)) return *fuse;
     for (const Machine& machine : game.machines)
         if (is_boss_kind(machine.kind) && !game.boss_down)
-            return {"boss", world_cell_at(machine.x, machine.z)};
+            return {machine.ever_awake ? "boss" : "on", world_cell_at(machine.x, machine.z)};
     return {"exit", world_cell_at(game.level.exit->x, game.level.exit->z)};
 }
 
@@ -72,13 +70,23 @@ struct Leg {
     int deaths = 0;
 };
 
+// What each kind of machine has cost since the sector began.
+std::string harm_text(const Game& game) {
+    std::string text;
+    for (size_t kind = 0; kind < MACHINE_KINDS; ++kind)
+        if (const int harm = game.harm.damage_by_kind[kind])
+            text += fmt::format("  {} {}", MACHINE_STATS[kind].id, harm);
+    return text;
+}
+
 void leg_print(const Leg& leg, const Game& game, float time) {
     const Player& marine = game.players[game.local_index];
     fmt::print(
         "  {:<7} {:4.0f} s  hurt {:4}  lowest {:3}  deaths {}  left {:3} + {:3}  "
-        "shells {:3}  nails {:3}  kills {:2}\n",
+        "shells {:3}  nails {:3}  kills {:2}{}\n",
         leg.goal, time - leg.start, leg.hurt, leg.lowest_health, leg.deaths, marine.health,
-        marine.armour, marine.gear.ammo[SHELLS], marine.gear.ammo[NAILS], game.kills);
+        marine.armour, marine.gear.ammo[SHELLS], marine.gear.ammo[NAILS], game.kills,
+        harm_text(game));
 }
 
 // What the marine's health and armour were before the tick tells what the tick cost.
