@@ -137,7 +137,8 @@ std::vector<CellHeights> cell_heights(const WorldMesh& mesh, const Level& level)
     return heights;
 }
 
-// For each side of each lamp the vertices that can throw a shadow there, all in one list.
+// For each side of each lamp the vertices that can throw a shadow there, all in one list. The feet
+// of walls throw none worth drawing.
 void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
     std::vector<uint32_t> indices;
     out.casters.resize(level.lamps.size());
@@ -150,8 +151,8 @@ void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
                 if (!visible[cell] ||
                     !scene_lamp_face_sees_cell(source, side, cell, level.width, out.heights[cell]))
                     continue;
-                const uint32_t end = out.mesh.cells[cell + 1].first;
-                for (uint32_t i = out.mesh.cells[cell].first; i < end; ++i) indices.push_back(i);
+                const CellMeshRange& range = out.mesh.cells[cell];
+                for (uint32_t i = range.first; i < range.rest; ++i) indices.push_back(i);
             }
             out.casters[lamp][side] = {first, uint32_t(indices.size())};
         }
