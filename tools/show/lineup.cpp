@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "base/parallel.h"
+#include "base/numbers.h"
+#include "base/text.h"
 #include "show.h"
 #include "stage.h"
 
@@ -52,13 +53,16 @@ void looks_paste(StudioPicture& sheet, ModelStage& stage, const NamedRig& entry,
 // The clip's moments from the left to the right, once from ahead and once from aside.
 void clip_paste(StudioPicture& sheet, ModelStage& stage, const NamedRig& entry, const RigClip& clip,
                 int y) {
+    float reach = 17;  // to its side
+    for (const Vec3 p : entry.rig.positions) reach = std::max(reach, p.z);
+    const float step = 2.3f * reach;  // from one to the next
     int x = 0;
     for (const float turn : {0.0f, ASIDE}) {
         stage.game.machines.clear();
         for (size_t i = 0; i < POSES; ++i) {
             const float phase = float(i) / float(clip.looping ? POSES : POSES - 1);
-            const float aside = (float(i) - 0.5f * float(POSES - 1)) * 40;
-            stage_add_machine(stage, entry.name, {210, aside}, clip.name, phase, turn);
+            const float aside = (float(i) - 0.5f * float(POSES - 1)) * step;
+            stage_add_machine(stage, entry.name, {5.2f * step, aside}, clip.name, phase, turn);
         }
         StudioPicture strip = picture_new(STAGE_WIDTH, STRIP_HEIGHT);
         picture_paste(strip, stage_picture_bare(stage), 0, -STRIP_TOP);
@@ -95,8 +99,10 @@ int lineup_show(Words words) {
     ModelStage stage = stage_open();
     const int strips =
         int(std::ranges::count_if(rows, [](const LineupRow& row) { return row.clip; }));
-    StudioPicture sheet = picture_new(
-        ROW_WIDTH, (int(rows.size()) - strips) * ROW_HEIGHT + strips * ZOOM * STRIP_HEIGHT);
+    const bool no_looks = strips == int(rows.size());
+    StudioPicture sheet =
+        picture_new(no_looks ? 2 * ZOOM * STAGE_WIDTH : ROW_WIDTH,
+                    (int(rows.size()) - strips) * ROW_HEIGHT + strips * ZOOM * STRIP_HEIGHT);
     int y = 0;
     for (const auto& [rig, clip] : rows) {
         if (clip)
@@ -109,6 +115,25 @@ int lineup_show(Words words) {
     picture_save(sheet, words[0]);
     return 0;
 }
+
+// One machine in one moment: 110 units away is close, 420 the usual distance.
+int pose_show(Words words) {
+    if (words.size() < 3) return 1;
+    auto number = [&](size_t word, float otherwise) {
+        return word < words.size() ? text_number<float>(words[word]).value_or(otherwise)
+                                   : otherwise;
+    };
+    const float phase = number(3, 0), distance = number(4, 210), turn = number(5, 0);
+    ModelStage stage = stage_open();
+    stage_add_machine(stage, words[1], {distance, 0}, words[2], phase, turn * PI / 180);
+    StudioPicture large = picture_new(3 * STAGE_WIDTH, 3 * STAGE_HEIGHT);
+    picture_paste(large, stage_picture_bare(stage), 0, 0, 3);
+    picture_save(large, words[0]);
+    return 0;
+}
+
+const bool pose_added = show_add({"pose", "FILE MACHINE CLIP [PHASE DISTANCE TURN]",
+                                  "a machine as players see it in one moment", pose_show});
 
 const bool added =
     show_add({"lineup", "FILE MACHINE ... [clips | CLIP ...]",

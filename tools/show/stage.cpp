@@ -8,6 +8,7 @@
 #include "enemies/kinds.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
+#include "hud/hud_status.h"
 #include "levels/world.h"
 #include "render/render_passes.h"
 #include "render/weapon_sway.h"
@@ -29,6 +30,23 @@ StudioPicture picture_read(const Renderer& renderer) {
         picture.pixels[i] = {part(16), part(8), part(0)};
     }
     return picture;
+}
+
+void page_clear(Renderer& renderer) {
+    std::ranges::fill(renderer.page.pixels, 0xFF000000);  // the top byte is the transparency
+}
+
+// The same frame once more, with what has been changed in it.
+StudioPicture picture_again(Renderer& renderer) {
+    const Canvas& page = renderer.page;
+    const auto width = uint32_t(page.width), height = uint32_t(page.height);
+    gpu::queue_write_texture(renderer.card.queue, {.texture = renderer.targets.page.texture},
+                             page.pixels.data(), page.pixels.size() * 4,
+                             {.bytes_per_row = width * 4, .rows_per_image = height},
+                             {width, height, 1});
+    render_frame_send(renderer);
+    render_passes_draw(renderer);
+    return picture_read(renderer);
 }
 
 struct KindAndRank {
@@ -95,20 +113,20 @@ void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std:
 
 StudioPicture stage_picture(ModelStage& stage) {
     renderer_draw_frame(stage.renderer, stage.game);
-    return picture_read(stage.renderer);
+    page_clear(stage.renderer);
+    hud_draw_crosshair(stage.renderer.page);
+    return picture_again(stage.renderer);
 }
 
 StudioPicture stage_picture_bare(ModelStage& stage) {
     Renderer& renderer = stage.renderer;
-    renderer_draw_frame(renderer, stage.game);
-    std::erase_if(renderer.frame.models.draws, [](const DrawItem& item) { return item.in_hand; });
-    const std::vector<uint32_t> clear(renderer.page.pixels.size(), 0xFF000000);
-    const auto width = uint32_t(renderer.page.width), height = uint32_t(renderer.page.height);
-    gpu::queue_write_texture(renderer.card.queue, {.texture = renderer.targets.page.texture},
-                             clear.data(), clear.size() * 4,
-                             {.bytes_per_row = width * 4, .rows_per_image = height},
-                             {width, height, 1});
-    render_frame_send(renderer);
-    render_passes_draw(renderer);
-    return picture_read(renderer);
+    for (int frame = 0; frame < 3; ++frame) {  // until all shadows are those of now
+        stage.game.clock += TICK;
+        renderer_draw_frame(renderer, stage.game);
+    }
+    page_clear(renderer);
+    SceneBuilder& models = renderer.frame.models;
+    for (const DrawItem& item : models.draws)
+        if (item.in_hand) models.insts[item.inst] = {};  // of no size
+    return picture_again(renderer);
 }

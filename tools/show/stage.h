@@ -23,7 +23,8 @@ void stage_step(ModelStage& stage, const LocalInput& input = {});
 void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std::string_view clip,
                        float phase, float turn = 0);
 
+// What the marine sees, without what is written on it.
 StudioPicture stage_picture(ModelStage& stage);
 
-// Without the marine's hands and everything that is written on the picture.
+// The same without hands and crosshair.
 StudioPicture stage_picture_bare(ModelStage& stage);

@@ -152,16 +152,19 @@ static void grey_plates(Rig& r) {
     paint(r, {.skin = HAZARD, .x = {5, 10}, .y = {28.5, 32}, .z = {-9, 9}});
 }
 
-// Champion: horns in the outline, a second lamp, hooked bars.
+// Champion: a horn and the stump of another in the outline, a second lamp, hooked bars.
 static void grey_crest(Rig& r) {
     r.hull = 0x3E4244;
     r.rust = 0.1;
     on(r, "body");
     beam(r, {.from = {-9, 46, 4},
-             .to = {-17, 67, 9},
-             .shape = {{0, 3.6, 4.6}, {0.55, 2.8, 3.4}, {1, 0.6, 0.8}},
-             .skin = TRIM,
-             .both = true});
+             .to = {-17, 69, 12},
+             .shape = {{0, 4, 5}, {0.55, 3.2, 3.8}, {1, 0.6, 0.8}},
+             .skin = TRIM});
+    beam(r, {.from = {-9, 46, -4},
+             .to = {-14, 59, -9},
+             .shape = {{0, 4, 5}, {0.9, 3.4, 4}, {1, 2, 2.4}},
+             .skin = TRIM});  // the other one is broken off
     paint(r, {.skin = AMBER, .y = {60, 70}});
     lamp(r, {.at = {-5.5, 53, 0}, .wide = 4, .high = 2, .glow = 0xFFB040, .frame = 0.7});
     on(r, "fore1");

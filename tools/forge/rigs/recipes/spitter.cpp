@@ -47,7 +47,7 @@ static void spitter_frame(Rig& r) {
     drum(r, {.from = {6, 36.6, 0},
              .to = {15, 36, 0},
              .shape = {{0, 5.2}, {0.5, 5.9}, {1, 3.4}},
-             .glow = 0xA0E040});  // glass sac
+             .glow = 0x40C020});  // glass sac
     part(r, "jaw", "body", {4, 34, 0});
     slab(r, {.plan = {{1, -8.4},
                       {14.6, -7.6},
@@ -67,7 +67,7 @@ static void spitter_frame(Rig& r) {
     part(r, "gun", "body", {14, 33, 0});
     drum(r, {.from = {21, 28.4, 0},
              .to = {24, 43, 0},
-             .shape = {{0, 2.5}, {0.72, 2.5}, {0.76, 4}, {1, 4}},
+             .shape = {{0, 1.9}, {0.72, 1.9}, {0.76, 3.8}, {1, 3.8}},
              .sides = 6,
              .skin = TRIM});
     paint(r, {.skin = AMBER, .y = {38, 42.7}});
@@ -131,11 +131,14 @@ static void spitter_crest(Rig& r) {
     r.hull = 0x363E2C;
     r.rust = 0.1;
     on(r, "body");
-    for (float x : {1.f, -5.f, -11.f, -16.f})
-        beam(r, {.from = {x, 43, 0},
-                 .to = {x * 1.3f - 9, 64 - (x + 3) * (x + 3) / 14, 0},
-                 .shape = {{0, 2.4, 5.4}, {1, 0.6, 0.8}},
+    float side = 1;  // they lean to the right and the left in turn
+    for (float x : {1.f, -5.f, -11.f, -16.f}) {
+        beam(r, {.from = {x, 43, 3 * side},
+                 .to = {x * 1.3f - 9, 65 - (x + 3) * (x + 3) / 14, 11 * side},
+                 .shape = {{0, 3, 5.4}, {1, 0.8, 0.8}},
                  .skin = TRIM});
+        side = -side;
+    }
     paint(r, {.skin = AMBER, .y = {57, 66}});
     part(r, "gun_2", "gun", {22, 32, 5});
     drum(r, {.from = {21.6, 29, 2},

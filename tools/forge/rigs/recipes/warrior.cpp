@@ -191,8 +191,9 @@ static void warrior_crest(Rig& r) {
              .to = {-21, 80, -14},
              .shape = {{0, 3.6}, {1, 2.4}},
              .skin = IRON});
-    slab(r, {.side = {{-20.4, 79}, {-19.4, 72}, {-26, 70}, {-30, 74.4}}, .across = {-14.6, -13}});
-    paint(r, {.skin = AMBER, .x = {-32, -25}});
+    slab(r, {.face = {{-13, 80}, {-13, 70}, {-22, 70}, {-27, 75.4}, {-24, 79}},
+             .across = {-21, -19.2}});
+    paint(r, {.skin = AMBER, .z = {-28, -21}});
     part(r, "shroud", "gun", {8, 60, -13});
     box(r, {.x = {7, 19},
             .y = {61.4, 66},
