@@ -73,6 +73,22 @@ void draw_weapon(Canvas& canvas, const Player& marine) {
                      rounds < 1 ? ALARM : 0xE8E0D0, 2);
 }
 
+struct StatusLine {
+    std::string text{};
+    uint32_t colour = 0;
+};
+
+// Down the right edge, on a ground that keeps them readable before bright walls.
+void draw_progress(Canvas& canvas, std::span<const StatusLine> lines) {
+    constexpr int TOP = 71;
+    const int width = hud_layout(canvas).width, bottom = TOP + 8 * int(lines.size());
+    size_t longest = 0;
+    for (const StatusLine& line : lines) longest = std::max(longest, line.text.size());
+    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, BOX);
+    for (size_t i = 0; i < lines.size(); ++i)
+        text_right(canvas, 5, TOP + 8 * int(i), lines[i].text, lines[i].colour);
+}
+
 bool is_marked(const GameEvent& event, uint8_t marine) {
     return event.kind == EventKind::core_hit && event.source == marine;
 }
@@ -94,13 +110,11 @@ void hud_draw_status_corner(Canvas& canvas, const Player& marine, int kills, int
                             std::span<const std::string> objectives, int cycle) {
     draw_life(canvas, marine);
     draw_weapon(canvas, marine);
-    int y = 71;
-    for (const std::string& line : objectives) {
-        text_right(canvas, 5, y, line, 0xB09048);
-        y += 8;
-    }
-    text_right(canvas, 5, y, fmt::format("KILLS {}/{}", kills, total), 0x808078);
-    if (cycle > 1) text_right(canvas, 5, y + 8, fmt::format("CYCLE {}", cycle), 0xB05A48);
+    std::vector<StatusLine> lines;
+    for (const std::string& line : objectives) lines.push_back({line, 0xB09048});
+    lines.push_back({fmt::format("KILLS {}/{}", kills, total), 0x808078});
+    if (cycle > 1) lines.push_back({fmt::format("CYCLE {}", cycle), 0xB05A48});
+    draw_progress(canvas, lines);
 }
 
 void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, float charge,
