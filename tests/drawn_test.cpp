@@ -100,3 +100,39 @@ TEST(Drawn, BeamsRunFromEndToEnd) {
         EXPECT_NEAR(out.glows[out.glows.size() - 5].u, 200, 0.01f);
     }
 }
+
+TEST(Drawn, TheBeamOfALampEndsWhereItMeetsTheFloor) {
+    Game game;
+    game.level = level_from_map(".../.2./...");
+    game.level.lamps = {
+        {.x = 96,
+         .y = 150,
+         .z = 96,
+         .r = 1,
+         .range = 900,
+         .aim_y = -1,
+         .cone = 0.9f,
+         .beam = LampBeam::shaft}
+    };
+    SpriteBuilder out;
+    sprites_clear(out, view_along_x());
+    scene_build_static(game, {}, {}, {.shaft_power = 1}, out);
+    ASSERT_EQ(out.glows.size(), 6);
+    EXPECT_NEAR(out.glows[0].p.y, 147, 0.01f);
+    EXPECT_NEAR(out.glows[2].p.y, 48, 4);
+}
+
+TEST(Drawn, TheWayOutBurnsOnceTheBossHasFallen) {
+    Game game;
+    game.level = level_from_map("...");
+    game.level.exit = {96, 0, 32};
+    const auto light = [&](bool boss_down) {
+        game.boss_down = boss_down;
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        scene_build_static(game, {}, {}, {}, out);
+        return out.icons.empty() ? 0 : out.icons[0].light.w;
+    };
+    EXPECT_LT(light(false), 0.1f);
+    EXPECT_GT(light(true), 1);
+}

@@ -38,53 +38,18 @@ float ground_distance(Vec3 a, Vec3 b) {
 
 // --- The sector's lamps ---
 
-// The light of a citadel's eye reddens as it grows angry: 0 to 1.
-float eye_redness(const Eye& eye) {
-    switch (eye.state) {
-        case EyeState::sweep: {
-            const float alert = clamp(eye.spot, 0, 1);
-            return 0.6f * alert * alert;
-        }
-        case EyeState::track:
-            return 0.75f;
-        case EyeState::charge:
-        case EyeState::fire:
-            return 1;
-        case EyeState::closed:
-            return 0;
-    }
-    return 0;
-}
-
-Vec4 lamp_aim(const Lamp& lamp, size_t index, const Eye* eye, float clock) {
-    if (lamp.beam == LampBeam::all_round) return all_round();
-    if (eye) return aimed(direction_of(eye->aim_yaw, -eye->aim_pitch), lamp.cone);
-    if (lamp.mode != LampMode::beacon) {
-        return aimed({lamp.aim_x, lamp.aim_y, lamp.aim_z}, lamp.cone);
-    }
-    const float turn = 2.1f * clock + float(index);
-    const float c = std::cos(turn), s = std::sin(turn);
-    const Vec3 aim{lamp.aim_x * c - lamp.aim_z * s, lamp.aim_y, lamp.aim_x * s + lamp.aim_z * c};
-    return aimed(aim, lamp.cone);
-}
-
 Light lamp_light(const Game& game, size_t index) {
     const Lamp& lamp = game.level.lamps[index];
-    const auto found = std::ranges::find(game.level.eyes, index, &Eye::lamp);
-    const Eye* eye = found == game.level.eyes.end() ? nullptr : &*found;
-    const float red = eye ? eye_redness(*eye) : 0;
-    const float strength = LAMP_STRENGTH * light_flicker_gain(game, index).gain *
-                           light_power_factor(game, index) * light_is_switched_on(game, index);
-    // Lamps are paler than the colour that the level gives them.
-    const float grey = 0.4f * (0.3f * lamp.r + 0.59f * lamp.g + 0.11f * lamp.b);
+    const float strength = LAMP_STRENGTH * light_brightness(game, index);
+    const Vec3 colour = lamp_colour(lamp), tint = light_tint(game, index);
     return {
         .pos = lamp_source(game.level, lamp),
         .radius = LAMP_REACH * lamp.range,
-        .col = {strength * (1 + 0.6f * red) * (0.6f * lamp.r + grey),
-                strength * (1 - 0.82f * red) * (0.6f * lamp.g + grey),
-                strength * (1 - 0.86f * red) * (0.6f * lamp.b + grey)},
+        .col = {strength * tint.x * colour.x, strength * tint.y * colour.y,
+                strength * tint.z * colour.z},
         .slot = float(index),
-        .aim = lamp_aim(lamp, index, eye, game.clock)
+        .aim = lamp.beam == LampBeam::all_round ? all_round()
+                                                : aimed(light_direction(game, index), lamp.cone)
     };
 }
 

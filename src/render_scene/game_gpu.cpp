@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/trig.h"
 #include "game/game.h"
 #include "scene/scene_lights.h"
 
@@ -43,6 +44,29 @@ LampGain eye_gain(const Eye& eye, float clock) {
             return {0, 0};
     }
     return {};
+}
+
+// 0 to 1.
+float eye_redness(const Eye& eye) {
+    switch (eye.state) {
+        case EyeState::sweep: {
+            const float alert = clamp(eye.spot, 0, 1);
+            return 0.6f * alert * alert;
+        }
+        case EyeState::track:
+            return 0.75f;
+        case EyeState::charge:
+        case EyeState::fire:
+            return 1;
+        case EyeState::closed:
+            return 0;
+    }
+    return 0;
+}
+
+const Eye* eye_of_lamp(const Level& level, size_t lamp) {
+    const auto eye = std::ranges::find(level.eyes, lamp, &Eye::lamp);
+    return eye == level.eyes.end() ? nullptr : &*eye;
 }
 
 LampGain mode_gain(const Lamp& lamp, float phase, float clock) {
@@ -136,8 +160,7 @@ bool relay_stands(const Level& level, uint8_t number) {
 }  // namespace
 
 LampGain light_flicker_gain(const Game& game, size_t lamp) {
-    const auto eye = std::ranges::find(game.level.eyes, lamp, &Eye::lamp);
-    if (eye != game.level.eyes.end()) return eye_gain(*eye, game.clock);
+    if (const Eye* eye = eye_of_lamp(game.level, lamp)) return eye_gain(*eye, game.clock);
     return mode_gain(game.level.lamps[lamp], float(lamp) * 2.399f, game.clock);
 }
 
@@ -174,6 +197,28 @@ float light_is_switched_on(const Game& game, size_t index) {
             return relay_stands(game.level, number) != lamp.wire_direct;
     }
     return 1;
+}
+
+float light_brightness(const Game& game, size_t lamp) {
+    return light_flicker_gain(game, lamp).gain * light_power_factor(game, lamp) *
+           light_is_switched_on(game, lamp);
+}
+
+Vec3 light_direction(const Game& game, size_t index) {
+    const Lamp& lamp = game.level.lamps[index];
+    if (const Eye* eye = eye_of_lamp(game.level, index))
+        return view_direction(eye->aim_yaw, -eye->aim_pitch);
+    const Vec3 aim{lamp.aim_x, lamp.aim_y, lamp.aim_z};
+    if (lamp.mode != LampMode::beacon) return aim;
+    const float turn = 2.1f * game.clock + float(index);
+    const float c = std::cos(turn), s = std::sin(turn);
+    return {aim.x * c - aim.z * s, aim.y, aim.x * s + aim.z * c};
+}
+
+Vec3 light_tint(const Game& game, size_t lamp) {
+    const Eye* eye = eye_of_lamp(game.level, lamp);
+    const float red = eye ? eye_redness(*eye) : 0;
+    return {1 + 0.6f * red, 1 - 0.82f * red, 1 - 0.86f * red};
 }
 
 float light_level(const Game& game, size_t lamp) {

@@ -6,8 +6,10 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     SpritePass pass{game, particles, moving, look, out};
     drawn_particles(pass);
     drawn_muzzle_flash(pass);
+    drawn_lamps(pass);
     drawn_shots(pass);
     drawn_events(pass);
+    drawn_exit(pass);
     drawn_shot_beams(pass);
     drawn_arrivals(pass);
     drawn_beams(pass);

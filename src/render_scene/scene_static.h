@@ -36,8 +36,10 @@ struct SpritePass {
 
 void drawn_particles(SpritePass& pass);
 void drawn_muzzle_flash(SpritePass& pass);
+void drawn_lamps(SpritePass& pass);
 void drawn_shots(SpritePass& pass);
 void drawn_events(SpritePass& pass);
+void drawn_exit(SpritePass& pass);
 void drawn_shot_beams(SpritePass& pass);
 void drawn_arrivals(SpritePass& pass);  // light from above on marines who arrive
 void drawn_beams(SpritePass& pass);     // draws the beams of all

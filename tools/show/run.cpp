@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -85,10 +86,11 @@ void step_print(const std::string& word, const Game& game) {
         game.kills, game.hud.text);
 }
 
-// "to:32,7": walks to that cell, and fights on the way; gives up after two minutes.
-std::optional<Cell> tape_goal(std::string_view word) {
-    if (!word.starts_with("to:")) return {};
-    const auto parts = text_split(word.substr(3), ',');
+// "to:32,7": walks to that cell, and fights on the way; gives up after two minutes. "face:32,7":
+// looks there.
+std::optional<Cell> tape_cell(std::string_view word, std::string_view verb) {
+    if (!word.starts_with(verb)) return {};
+    const auto parts = text_split(word.substr(verb.size()), ',');
     const auto x = text_number<int>(parts[0]);
     const auto z = text_number<int>(parts.back());
     return x && z ? std::optional(Cell{*x, *z}) : std::nullopt;
@@ -103,6 +105,12 @@ void marine_go(Game& game, Cell goal, std::vector<std::string>& rows) {
         rows[size_t(cell.z)][size_t(cell.x)] = 'o';
         game_step(game, pilot_input(game, goal), {});
     }
+}
+
+void marine_face(Game& game, Cell cell) {
+    const Player& marine = game.players[game.local_index];
+    const Vec2 way = cell_centre(cell) - ground(marine);
+    game_step(game, {.yaw_change = std::atan2(way.z, way.x) - marine.yaw}, {});
 }
 
 int run_show(Words words) {
@@ -120,7 +128,11 @@ int run_show(Words words) {
             frame_save(game, word);
             continue;
         }
-        if (const auto goal = tape_goal(word)) {
+        if (const auto cell = tape_cell(word, "face:")) {
+            marine_face(game, *cell);
+            continue;
+        }
+        if (const auto goal = tape_cell(word, "to:")) {
             marine_go(game, *goal, rows);
             step_print(word, game);
             continue;
@@ -144,7 +156,7 @@ int run_show(Words words) {
 }
 
 const bool added = show_add(
-    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z fight:9 unhurt FILE.png ...]",
+    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...]",
      "a marine plays a tape: its way on the map, its ammunition, pictures between", run_show});
 
 }  // namespace

@@ -1,0 +1,70 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "levels/world.h"
+#include "render_scene/game_gpu.h"
+#include "render_scene/scene_static.h"
+#include "scene/scene_lights.h"
+
+// The glow of lamps, and their light in dusty air.
+
+namespace {
+
+Vec3 colour_of(const Lamp& lamp) {
+    return {lamp.r, lamp.g, lamp.b};
+}
+
+Vec3 tinted(Vec3 colour, Vec3 tint) {
+    return {colour.x * tint.x, colour.y * tint.y, colour.z * tint.z};
+}
+
+// A wide halo of the lamp's colour, and a small core that is nearly white.
+void halo_push(SpritePass& pass, size_t index) {
+    const Lamp& lamp = pass.game.level.lamps[index];
+    if (lamp.size <= 0) return;
+    const float light = light_brightness(pass.game, index);
+    const Vec3 tint = light_tint(pass.game, index);
+    const Vec3 source = lamp_source(pass.game.level, lamp);
+    glow_push(pass.out, source, 0.75f * lamp.size, tinted(colour_of(lamp), tint),
+              0.8f * light * pass.look.halo_power);
+    glow_push(pass.out, source, 0.3f * lamp.size,
+              {1, 0.95f * std::max(tint.y, 0.5f), 0.85f * std::max(tint.z, 0.5f)}, 0.9f * light);
+}
+
+// Light that goes up into the open sky meets nothing.
+float beam_length(const Level& level, const Lamp& lamp, Vec3 source, Vec3 aim) {
+    const Cell cell = world_cell_at(lamp.x, lamp.z);
+    if (aim.y > 0.7f && world_has_cell(level, cell) && world_cell_is_under_sky(level, cell))
+        return lamp.range;
+    return world_ray_march(level, source, aim, lamp.range).distance;
+}
+
+// As wide at its end as the cone of light.
+void beam_push(SpritePass& pass, size_t index) {
+    const Level& level = pass.game.level;
+    const Lamp& lamp = level.lamps[index];
+    if (lamp.beam != LampBeam::shaft) return;
+    const Vec3 source = lamp_source(level, lamp);
+    const Vec3 aim = light_direction(pass.game, index);
+    const float length = beam_length(level, lamp, source, aim);
+    const Vec3 middle = source + aim * (length / 2);
+    const float width = length * std::sqrt(1 - lamp.cone * lamp.cone) / std::max(lamp.cone, 0.2f);
+    const Vec3 across = unit(cross(aim, middle - pass.out.view.eye)) * width;
+
+    constexpr float BRIGHTEST = 5;
+    const Vec3 colour = tinted(colour_of(lamp), light_tint(pass.game, index));
+    const Vec3 pale{std::min(colour.x / BRIGHTEST, 1.0f), std::min(colour.y / BRIGHTEST, 1.0f),
+                    std::min(colour.z / BRIGHTEST, 1.0f)};
+    const float power = 0.9f * light_brightness(pass.game, index) * pass.look.shaft_power;
+    sprite_quad_push(pass.out.glows, middle, across, aim * (-length / 2), lit(pale, power),
+                     sprite_kind(SpriteShape::shaft));
+}
+
+}  // namespace
+
+void drawn_lamps(SpritePass& pass) {
+    const size_t lamps = pass.game.level.lamps.size();
+    for (size_t i = 0; i < lamps && pass.look.halo_power > 0; ++i) halo_push(pass, i);
+    for (size_t i = 0; i < lamps && pass.look.shaft_power > 0; ++i) beam_push(pass, i);
+}
