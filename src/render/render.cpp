@@ -10,6 +10,7 @@
 #include "render/frame_settings.h"
 #include "render/render_overlay.h"
 #include "render/render_passes.h"
+#include "render/render_skins.h"
 
 namespace {
 
@@ -125,6 +126,7 @@ void renderer_draw_frame(Renderer& renderer, Game& game) {
     render_level_update(renderer, game);
     render_gloom_update(renderer, game);
     render_frame_prepare(renderer, game, frame_look_choose(renderer, game.level));
+    skins_paint(renderer.card, renderer.rigs, renderer.frame.models.insts, renderer.resources);
     render_overlay_draw(renderer, game);
     render_passes_draw(renderer);
     if (in_play) frame_restore_positions(game, true_places);

@@ -1,10 +1,8 @@
 #include "render/render_resources.h"
 
 #include <algorithm>
-#include <cstring>
 
-#include "base/numbers.h"
-#include "base/parallel.h"
+#include "render/render_skins.h"
 
 namespace {
 
@@ -13,7 +11,6 @@ using gpu::TextureFormat;
 using gpu::TextureUsage;
 
 constexpr uint32_t SUN_MAP_SIDE = 2048;
-constexpr uint32_t SKIN_SIDE = 256;
 
 Picture lookup_make(gpu::Device device) {
     Picture cube;
@@ -53,61 +50,6 @@ void buffers_make(gpu::Device device, RenderResources& out) {
     out.palette = make(BufferUsage::uniform, PALETTE_LIMIT * sizeof(Vec4));
 }
 
-// --- Skins: the texture of each rig, and a relief that follows from its brightness ---
-
-struct SkinSource {
-    std::vector<uint32_t> texels{};
-    size_t side = 0;
-};
-
-SkinSource skin_source(const Rig& rig) {
-    if (rig.tex_size == 0) return {std::vector<uint32_t>(16, 0x808080), 4};
-    return {rig.texels, rig.tex_size};
-}
-
-float brightness(uint32_t texel) {
-    return 3 * float(texel >> 16 & 255) + 6 * float(texel >> 8 & 255) + float(texel & 255);
-}
-
-MipChain skin_colours(const SkinSource& skin) {
-    std::vector<Vec4> image(SKIN_SIDE * SKIN_SIDE);
-    for (size_t i = 0; i < image.size(); ++i) {
-        const size_t x = i % SKIN_SIDE % skin.side, y = i / SKIN_SIDE % skin.side;
-        const uint32_t texel = skin.texels[y * skin.side + x];
-        image[i] = {float(texel >> 16 & 255), float(texel >> 8 & 255), float(texel & 255),
-                    texel & GLOW_BIT ? 255.0f : 0.0f};
-    }
-    return texture_mips_rgba8(std::move(image), SKIN_SIDE, SKIN_SIDE);
-}
-
-MipChain skin_reliefs(const SkinSource& skin) {
-    const auto at = [&skin](size_t x, size_t y) {
-        return brightness(skin.texels[y % skin.side * skin.side + x % skin.side]) / 2550;
-    };
-    const auto slope = [](float before, float after) {
-        return (clamp((before - after) * 2.2f, -0.9f, 0.9f) * 0.5f + 0.5f) * 255;
-    };
-    std::vector<Vec4> image(SKIN_SIDE * SKIN_SIDE);
-    for (size_t i = 0; i < image.size(); ++i) {
-        const size_t x = i % SKIN_SIDE, y = i / SKIN_SIDE;
-        const float gloss = std::min(at(x, y) * 0.9f + 0.08f, 0.85f);
-        image[i] = {slope(at((x + 255) % 256, y), at((x + 1) % 256, y)),
-                    slope(at(x, (y + 255) % 256), at(x, (y + 1) % 256)), gloss * 255, 255};
-    }
-    return texture_mips_rgba8(std::move(image), SKIN_SIDE, SKIN_SIDE);
-}
-
-void skins_make(const RenderDevice& card, std::span<const NamedRig> rigs, RenderResources& out) {
-    std::vector<MipChain> colours(rigs.size()), reliefs(rigs.size());
-    parallel_for(rigs.size(), [&](size_t i) {
-        const SkinSource skin = skin_source(rigs[i].rig);
-        colours[i] = skin_colours(skin);
-        reliefs[i] = skin_reliefs(skin);
-    });
-    out.skins = gpu_texture_create_with_mips(card, SKIN_SIDE, SKIN_SIDE, colours);
-    out.skin_relief = gpu_texture_create_with_mips(card, SKIN_SIDE, SKIN_SIDE, reliefs);
-}
-
 void shadow_groups_make(gpu::Device device, const RenderPipelines& pipelines,
                         RenderResources& out) {
     out.shadow_group = gpu::device_create_bind_group(
@@ -139,7 +81,7 @@ RenderResources render_resources_make(const RenderDevice& card, const RenderPipe
         sampler_make(card.device, gpu::FilterMode::linear, gpu::MipmapFilterMode::linear);
     out.pixel_sampler =
         sampler_make(card.device, gpu::FilterMode::nearest, gpu::MipmapFilterMode::nearest);
-    skins_make(card, rigs, out);
+    skins_make(card, rigs.size(), out);
     return out;
 }
 
@@ -163,30 +105,40 @@ Picture gpu_target_make(gpu::Device device, uint32_t width, uint32_t height, Tex
     return target;
 }
 
-Picture gpu_texture_create_with_mips(const RenderDevice& card, uint32_t width, uint32_t height,
-                                     std::span<const MipChain> layers) {
+Picture gpu_texture_layers_make(gpu::Device device, uint32_t width, uint32_t height, size_t layers,
+                                size_t levels) {
     Picture out;
     out.texture = gpu::device_create_texture(
-        card.device, {
-                         .usage = TextureUsage::texture_binding | TextureUsage::copy_dst,
-                         .size = {width, height, std::max(uint32_t(layers.size()), 1u)},
-                         .format = TextureFormat::rgba8unorm,
-                         .mip_level_count = layers.empty() ? 1 : uint32_t(layers[0].size())
+        device, {
+                    .usage = TextureUsage::texture_binding | TextureUsage::copy_dst,
+                    .size = {width, height, std::max(uint32_t(layers), 1u)},
+                    .format = TextureFormat::rgba8unorm,
+                    .mip_level_count = std::max(uint32_t(levels), 1u)
     });
-    for (uint32_t layer = 0; layer < layers.size(); ++layer) {
-        for (uint32_t level = 0; level < layers[layer].size(); ++level) {
-            const std::vector<uint8_t>& bytes = layers[layer][level];
-            const uint32_t w = std::max(width >> level, 1u), h = std::max(height >> level, 1u);
-            gpu::queue_write_texture(
-                card.queue,
-                {
-                    .texture = out.texture, .mip_level = level, .origin = {0, 0, layer}
-            },
-                bytes.data(), bytes.size(), {.bytes_per_row = w * 4}, {w, h});
-        }
-    }
     out.view =
         gpu::texture_create_view(out.texture, {.dimension = gpu::TextureViewDimension::d2_array});
+    return out;
+}
+
+void gpu_texture_write_layer(const RenderDevice& card, gpu::Texture texture, uint32_t width,
+                             uint32_t height, size_t layer, const MipChain& chain) {
+    for (uint32_t level = 0; level < chain.size(); ++level) {
+        const uint32_t w = std::max(width >> level, 1u), h = std::max(height >> level, 1u);
+        gpu::queue_write_texture(
+            card.queue,
+            {
+                .texture = texture, .mip_level = level, .origin = {0, 0, uint32_t(layer)}
+        },
+            chain[level].data(), chain[level].size(), {.bytes_per_row = w * 4}, {w, h});
+    }
+}
+
+Picture gpu_texture_create_with_mips(const RenderDevice& card, uint32_t width, uint32_t height,
+                                     std::span<const MipChain> layers) {
+    Picture out = gpu_texture_layers_make(card.device, width, height, layers.size(),
+                                          layers.empty() ? 1 : layers[0].size());
+    for (size_t layer = 0; layer < layers.size(); ++layer)
+        gpu_texture_write_layer(card, out.texture, width, height, layer, layers[layer]);
     return out;
 }
 

@@ -24,7 +24,7 @@ constexpr size_t CASTER_LIMIT = 1024;  // shadow views, the sun's included
 constexpr size_t CASTER_STEP = 256;    // bytes from one to the next
 constexpr size_t MODEL_VERTEX_LIMIT = 196'608;
 constexpr size_t PANEL_VERTEX_LIMIT = 16'384;  // doors and drains
-constexpr uint32_t LOOKUP_SIDE = 40;  // of the palette cubes
+constexpr uint32_t LOOKUP_SIDE = 40;           // of the palette cubes
 constexpr size_t PALETTE_LIMIT = 512;
 
 // A texture with the view that the shader reads or a pass draws into.
@@ -50,6 +50,7 @@ struct RenderResources {
     Picture sun_map{};
     Picture skins{};        // a layer a rig
     Picture skin_relief{};  // same
+    std::vector<bool> skins_painted{};
     gpu::Held<gpu::Sampler> shadow_sampler{};
     gpu::Held<gpu::Sampler> smooth_sampler{};
     gpu::Held<gpu::Sampler> pixel_sampler{};
@@ -77,7 +78,13 @@ gpu::Buffer gpu_buffer_of(const RenderDevice& card, gpu::BufferUsage usage,
 Picture gpu_target_make(gpu::Device device, uint32_t width, uint32_t height,
                         gpu::TextureFormat format, uint32_t samples = 1);
 
-// Layers of the same size, each with all its levels; an array for the shader.
+// Empty layers of the same size; an array for the shader.
+Picture gpu_texture_layers_make(gpu::Device device, uint32_t width, uint32_t height, size_t layers,
+                                size_t levels);
+void gpu_texture_write_layer(const RenderDevice& card, gpu::Texture texture, uint32_t width,
+                             uint32_t height, size_t layer, const MipChain& chain);
+
+// The same, filled.
 Picture gpu_texture_create_with_mips(const RenderDevice& card, uint32_t width, uint32_t height,
                                      std::span<const MipChain> layers);
 
