@@ -62,9 +62,10 @@ KindAndRank kind_of(std::string_view rig) {
     fatal(std::string(rig) + " is no machine");
 }
 
-// The hall with a level floor.
+// The empty hall with a level floor.
 Level hall_build() {
     Level level = level_build(SECTOR);
+    level.kits.clear();
     std::ranges::fill(level.floor, level.floor[world_index(level, MARINE_CELL)]);
     return level;
 }

@@ -70,7 +70,7 @@ static void spitter_frame(Rig& r) {
              .shape = {{0, 1.9}, {0.72, 1.9}, {0.76, 3.8}, {1, 3.8}},
              .sides = 6,
              .skin = TRIM});
-    paint(r, {.skin = AMBER, .y = {38, 42.7}});
+    paint(r, {.skin = STEEL, .y = {38, 42.7}});
     paint(r, {.skin = SOOT, .x = {21.6, 26.4}, .y = {42.6, 45}, .z = {-2.4, 2.4}});
     part(r, "muzzle", "gun", {24, 43, 0});
 

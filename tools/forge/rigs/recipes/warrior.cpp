@@ -215,11 +215,11 @@ static void warrior_clips(Rig& r) {
          "chassis x-2 y-11.6 nod-4; body nod2; head nod2; leg1_foot x-14 nod-64; leg-1_foot x7 z1; "
          "arm1 nod14 out12; fore1 nod10; arm-1 nod30 out4; fore-1 nod20");
     pose(r, "shot_told",
-         "chassis y-1.5; leg_foot z8; arm-1 nod128 out-6; fore-1 nod24; arm1 nod-14 out92; fore1 "
-         "nod-26; gun x-3.5");
+         "chassis y-2; body yaw3; head yaw-3; leg_foot z9; arm-1 nod128 out-6; fore-1 nod24; "
+         "arm1 nod100 out42; fore1 nod30; gun x-3");
     pose(r, "blow_told",
-         "chassis x-3 y-3 yaw18; body yaw34 nod8; head yaw-46 nod-4; arm1 nod-34 out122; fore1 "
-         "nod-16; arm-1 nod50 out-10; leg-1_foot x8; leg1_foot x-8");
+         "chassis x-3 y-2 yaw6; body yaw14 nod8; head yaw-20 nod-4; arm1 nod150 out-34; fore1 "
+         "nod-30 yaw75; arm-1 nod50 out-10; leg-1_foot x7; leg1_foot x-7");
     pose(r, "cut",
          "chassis x7 y-6 yaw-14; body yaw-40 nod-12; head yaw36 nod10; arm1 nod84 out-16; fore1 "
          "nod16; arm-1 nod-40 out20; leg1_foot x12; leg-1_foot x-10 y1 nod-20");
