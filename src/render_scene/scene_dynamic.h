@@ -149,6 +149,9 @@ enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan };
 void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,
                       float floor);
 
+// What some forms of machines carry on their shoulder.
+std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine);
+
 void scene_weapons(ScenePass& pass);
 void scene_props(ScenePass& pass);
 void scene_ragdolls(ScenePass& pass);

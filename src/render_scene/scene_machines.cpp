@@ -46,11 +46,6 @@ Vec3 death_shake(const Machine& machine) {
            strength;
 }
 
-std::optional<size_t> shoulder_rig(const ScenePass& pass, const Machine& machine) {
-    if (machine.form < 4 || machine.form > 6) return {};
-    return rig_index_by_name(pass.rigs, SHOULDER_RIGS[machine.form - 4u]);
-}
-
 bool is_near_sight(const Game& game, const Machine& machine) {
     const Cell cell = world_cell_at(machine.x, machine.z);
     for (int z = cell.z - 1; z <= cell.z + 1; ++z) {
@@ -145,7 +140,7 @@ void winch_note(ScenePass& pass, size_t index, size_t rig, const MachineDrawEntr
 
 void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     const Machine& machine = pass.game.machines[index];
-    const auto weapon = shoulder_rig(pass, machine);
+    const auto weapon = scene_shoulder_rig(pass, machine);
     MachineDrawEntry& entry = pass.cache.machines.poses[{machine.id, machine.kind}];
     entry_update(pass, machine, pass.rigs[rig].rig, weapon, entry);
 
@@ -174,6 +169,11 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
 }
 
 }  // namespace
+
+std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine) {
+    if (machine.form < 4 || machine.form > 6) return {};
+    return rig_index_by_name(pass.rigs, SHOULDER_RIGS[machine.form - 4u]);
+}
 
 void scene_machines(ScenePass& pass) {
     const auto& machines = pass.game.machines;

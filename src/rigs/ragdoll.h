@@ -45,8 +45,9 @@ struct RagdollJoint {
     Vec3 anchor_b{};
     Vec3 twist_axis{};
     Vec3 swing_axis{};
-    float hinge_offset = 0;  // the bend at rest
-    float hinge_sign = 1;    // the side to which it bends
+    float hinge_offset = 0;    // the bend at rest
+    float hinge_sign = 1;      // the side to which it bends
+    bool is_at_limit = false;  // in this substep
 };
 
 // Every part of the rig rides on one of the bodies.
@@ -105,5 +106,10 @@ struct RagdollStart {
 std::optional<Ragdoll> ragdoll_build(uint8_t owner, const Rig& rig, const RagdollStart& start,
                                      Vec3 velocity, const RagdollHit& hit);
 
-// Lets the body fall for so many seconds.
+// Lets the body fall for so many seconds. It lies still for good once it has rested, at the latest
+// after 7 seconds.
 void ragdoll_step(Ragdoll& ragdoll, float seconds, const Level& level);
+
+// Where its rig's parts lie in the world: at the start of the last step for a blend of 0, now for
+// 1.
+std::vector<PartMatrix> ragdoll_bone_matrices(const Ragdoll& ragdoll, float blend);

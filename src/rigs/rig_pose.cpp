@@ -6,19 +6,6 @@
 
 namespace {
 
-float dot(Quat a, Quat b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-}
-
-// The short way round, and evenly enough for keys that lie close together.
-Quat blended(Quat from, Quat to, float share) {
-    const float a = 1 - share, b = dot(from, to) < 0 ? -share : share;
-    const Quat q{a * from.x + b * to.x, a * from.y + b * to.y, a * from.z + b * to.z,
-                 a * from.w + b * to.w};
-    const float size = std::max(std::sqrt(dot(q, q)), 1e-6f);
-    return {q.x / size, q.y / size, q.z / size, q.w / size};
-}
-
 LocalTransform track_at(const RigClip& clip, const RigTrack& track, float time) {
     const size_t count = track.keys.size();
     if (count == 0) return {};

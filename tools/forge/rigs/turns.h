@@ -9,9 +9,6 @@ Mat3 turn_about(Vec axis, float degrees);
 // A share of a turn, the short way round.
 Mat3 turn_share(const Mat3& turn, float share);
 
-// With a real part of 0 or more.
-Quat quat_of(const Mat3& turn);
-
 // Where a pose puts a part: it carries places of the rest pose into the room.
 struct Placement {
     Mat3 turn{};

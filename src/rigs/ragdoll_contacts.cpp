@@ -1,0 +1,115 @@
+#include <optional>
+
+#include "levels/world.h"
+#include "rigs/ragdoll_solve.h"
+
+namespace {
+
+constexpr float STEP = 14;  // a floor that much above a point is a wall to it
+constexpr float LONGEST_PUSH = 1.2f;
+constexpr float GRIP = 0.75f;  // of floors and walls
+
+// Where a point has to go to be in the open again.
+struct Contact {
+    Vec3 normal{};
+    float depth = 0;
+};
+
+bool is_free(const Level& level, Cell cell, float y) {
+    return world_cell_is_free(level, cell) && world_floor_at(level, cell) <= y + STEP;
+}
+
+// Out of a wall by the nearest side that leads into the open; none deep within rock.
+std::optional<Contact> wall_contact(const Level& level, Cell cell, Vec3 point) {
+    const float x = point.x - float(cell.x) * CELL_SIZE, z = point.z - float(cell.z) * CELL_SIZE;
+    struct Side {
+        Cell way;
+        float distance;
+    };
+    std::optional<Contact> nearest;
+    for (const auto& [way, distance] : {
+             Side{{-1, 0}, x            },
+             Side{{1, 0},  CELL_SIZE - x},
+             Side{{0, -1}, z            },
+             Side{{0, 1},  CELL_SIZE - z}
+    }) {
+        if (nearest && distance >= nearest->depth) continue;
+        if (is_free(level, {cell.x + way.x, cell.z + way.z}, point.y))
+            nearest = {
+                {float(way.x), 0, float(way.z)},
+                distance
+            };
+    }
+    return nearest;
+}
+
+std::optional<Contact> contact_at(const Level& level, Vec3 point) {
+    const Cell cell = world_cell_at(point.x, point.z);
+    if (!is_free(level, cell, point.y)) return wall_contact(level, cell, point);
+    const float floor = world_floor_at(level, cell), ceiling = world_ceiling_at(level, cell);
+    if (point.y < floor)
+        return Contact{
+            {0, 1, 0},
+            floor - point.y
+        };
+    if (point.y > ceiling)
+        return Contact{
+            {0, -1, 0},
+            point.y - ceiling
+        };
+    return {};
+}
+
+// How far the point has come in this substep.
+Vec3 way_of(const RagdollBody& body, Vec3 point) {
+    return body.position + body.orientation * point -
+           (body.substep_position + body.substep_orientation * point);
+}
+
+// Moves the body's start along with a push that shall give it no speed.
+void start_push(RagdollBody& body, Vec3 offset, Vec3 push) {
+    body.substep_position += push * body.inverse_mass;
+    body.substep_orientation =
+        rotate_by_vector(body.substep_orientation, twist_response(body, cross(offset, push)));
+}
+
+// Takes back what the point has slid along the surface, as far as its grip goes.
+void slide_stop(RagdollBody& body, Vec3 point, Vec3 normal, float push) {
+    const Vec3 way = way_of(body, point);
+    const Vec3 slide = way - normal * dot(way, normal);
+    const float distance = length(slide);
+    if (distance <= 1e-5f) return;
+    const Vec3 offset = body.orientation * point, direction = slide * (1 / distance);
+    const float stop = distance / std::max(push_response(body, offset, direction), 1e-9f);
+    correct_at_point(body, offset, direction * -std::min(stop, GRIP * push));
+}
+
+// Only heavy bodies are heard, and not all their bounces.
+void impact_note(Ragdoll& ragdoll, const RagdollBody& body, Vec3 point, float speed) {
+    constexpr float HARD = 130;
+    if (speed <= HARD || ragdoll.impact_cooldown > 0 || body.inverse_mass >= 0.8f) return;
+    ragdoll.impact_flag = 1;
+    ragdoll.impact_point = body.position + body.orientation * point;
+    ragdoll.impact_strength = std::min((speed - 80) / 320, 1.0f);
+    ragdoll.impact_cooldown = 0.22f;
+}
+
+}  // namespace
+
+void solve_probe_point(Ragdoll& ragdoll, const Level& level, RagdollBody& body, Vec3 point) {
+    const Vec3 offset = body.orientation * point;
+    const auto contact = contact_at(level, body.position + offset);
+    if (!contact) return;
+    const auto [normal, depth] = *contact;
+    const float speed = -dot(normal, body.velocity + cross(body.spin, offset));
+
+    const float out = std::min(depth, LONGEST_PUSH);
+    const float came_in = -dot(normal, way_of(body, point));
+    const float push = 1 / std::max(push_response(body, offset, normal), 1e-9f);
+    correct_at_point(body, offset, normal * (push * out));
+    // What was in the ground before, at the edge of a step or over a lift, is not flung out of it.
+    const float was_in = out - std::max(came_in, 0.0f);
+    if (was_in > 0) start_push(body, offset, normal * (push * was_in));
+    slide_stop(body, point, normal, push * out);
+    impact_note(ragdoll, body, point, speed);
+}
