@@ -7,6 +7,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_particles(pass);
     drawn_muzzle_flash(pass);
     drawn_lamps(pass);
+    drawn_finds(pass);
     drawn_shots(pass);
     drawn_events(pass);
     drawn_exit(pass);

@@ -1,0 +1,79 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "levels/world.h"
+#include "render_scene/scene_static.h"
+#include "scene/scene_lights.h"
+
+// What shows from afar that there is something to be had: light on open vaults, glowing pickups.
+
+namespace {
+
+// --- Vaults ---
+
+// 0 to 1. It comes late in the opening and goes with the last weapon.
+float vault_light(const Vault& vault) {
+    switch (vault.state) {
+        case VaultState::closed:
+            return 0;
+        case VaultState::opening:
+            return clamp((vault.timer / 4 - 0.35f) / 0.65f, 0, 1);
+        case VaultState::open:
+            return 1;
+        case VaultState::emptied:
+            return 1 - std::min(vault.timer, 1.0f);
+    }
+    return 0;
+}
+
+// A column of light from above.
+void vault_beam_push(SpritePass& pass, const Vault& vault) {
+    constexpr float TALLEST = 300;
+    constexpr float SLOPE = 0.3952f;  // of its sides
+    const float strength = vault_light(vault) * pass.look.shaft_power;
+    if (strength <= 0) return;
+    const float top =
+        std::min(ceiling_above(pass.game.level, vault.x, vault.z), vault.y + TALLEST) - 8;
+    const float height = top - vault.y;
+    const Vec3 centre{vault.x, vault.y + height / 2, vault.z};
+    const Vec3 across = unit(cross({0, 1, 0}, centre - pass.out.view.eye)) * (height * SLOPE);
+    sprite_quad_push(pass.out.glows, centre, across, {0, height / 2, 0},
+                     {1, 0.97f, 0.9f, 1.6f * strength}, sprite_kind(SpriteShape::shaft));
+}
+
+// --- Pickups ---
+
+struct PickupGlow {
+    float size;  // of the thing
+    Vec3 colour;
+};
+// By PickupKind.
+constexpr auto PICKUP_GLOWS = std::to_array<PickupGlow>({
+    {12, {1, 0.3f, 0.25f}}, // health
+    {12, {0.3f, 0.6f, 1} }, // armour
+    {11, {1, 0.7f, 0.35f}}, // shells
+    {11, {1, 0.7f, 0.35f}}, // nails
+    {11, {1, 0.7f, 0.35f}}, // rockets
+    {11, {0.3f, 0.9f, 1} }, // cells
+    {13, {1, 0.8f, 0.25f}}, // fuse
+    {11, {0.5f, 1, 0.8f} }, // slugs
+    {12, {0.2f, 1, 0.55f}}, // map
+});
+
+void pickup_glow_push(SpritePass& pass, const Pickup& pickup) {
+    const auto& [size, colour] = PICKUP_GLOWS[size_t(pickup.kind)];
+    const float bob = 8 + 4 * (std::sin(pickup.phase) + 1);
+    const float floor = level_floor_at(pass.game.level, pickup.x, pickup.z);
+    glow_push(pass.out, {pickup.x, floor + bob + size, pickup.z}, 1.7f * size, colour, 0.16f,
+              MARK_FULL);
+}
+
+}  // namespace
+
+void drawn_finds(SpritePass& pass) {
+    for (const Vault& vault : pass.game.level.vaults) vault_beam_push(pass, vault);
+    for (const Pickup& pickup : pass.game.pickups)
+        if (!pickup.taken) pickup_glow_push(pass, pickup);
+}
