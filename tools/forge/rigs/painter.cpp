@@ -184,7 +184,7 @@ uint8_t texel_colour(Painter& painter, const Chart& chart, const Texel& texel) {
     const SkinStats& stats = skin_stats(Skin(skin));
     const bool wall = std::abs(look.normal.y) < 0.7f;
     float level = stats.level + plane_level(look.normal);
-    if (wall) level += 0.8f * (0.5f - texel.depth);
+    if (wall) level += 1.2f * (0.45f - texel.depth);
     level -= 2.6f * std::max(0.0f, texel.shade - 0.12f);
     level += (lumps(texel.place * 0.13f, 1) - 0.5f) * 0.7f * stats.dirt;
     const float texels = painter.sheet.texels;
@@ -206,7 +206,7 @@ uint8_t texel_colour(Painter& painter, const Chart& chart, const Texel& texel) {
     }
     if (painter.rig.rust > 0 && (skin == HULL || skin == TRIM) && wall) {
         const float rust = 0.5f * texel.shade + 0.6f * texel.depth + lumps(texel.place * 0.3f, 4) -
-                           1.55f + 0.5f * painter.rig.rust;
+                           1.4f + 0.5f * painter.rig.rust;
         if (rust > 0) {  // creeps up from lower rims and corners
             skin = RUST;
             level += 0.3f;

@@ -5,10 +5,10 @@
 namespace {
 
 constexpr SkinStats SKIN_STATS[SKINS] = {
-    {0,        2.7f, 1.2f, 1,    1,    true }, // HULL
+    {0,        2.4f, 1.2f, 1.4f, 1,    true }, // HULL
     {0,        2.3f, 1.1f, 0.6f, 0.8f, true }, // TRIM
     {0x343A40, 2.0f, 1.2f, 0.3f, 0.5f, false}, // IRON
-    {0x6C7A84, 2.8f, 1.2f, 0.7f, 0.8f, false}, // STEEL
+    {0x6C7A84, 2.5f, 1.2f, 1.2f, 0.8f, false}, // STEEL
     {0xB8802A, 3.0f, 0.8f, 1.3f, 1,    false}, // AMBER
     {0xC08A28, 3.2f, 0.6f, 1,    1,    false}, // HAZARD
     {0x343A40, 2.2f, 1,    0,    1,    false}, // GRILLE
@@ -19,7 +19,7 @@ constexpr SkinStats SKIN_STATS[SKINS] = {
     {0x202428, 2.0f, 0.7f, 0,    0.5f, false}, // RUBBER
     {0x3A4044, 2.2f, 0.4f, 0.5f, 0.5f, false}, // CLOTH
     {0,        3.0f, 1.2f, 0.6f, 1,    true }, // CLEAN
-    {0x6C787E, 2.8f, 0.5f, 0.4f, 1,    false}, // PALE
+    {0x6C787E, 1.9f, 0.5f, 0.8f, 1,    false}, // PALE
 };
 
 // Strong hulls look like toys under warm lamps, so plates are greyed.

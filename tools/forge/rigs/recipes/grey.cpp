@@ -298,7 +298,7 @@ static void grey_clips(Rig& r) {
 }
 
 static Rig grey(Rank rank) {
-    Rig r{.name = "grey", .hull = 0x6A6C66, .rust = 0.35};
+    Rig r{.name = "grey", .hull = 0x6A6C66, .rust = 0.6};
     grey_frame(r);
     if (rank == ARMOURED) grey_plates(r);
     if (rank == CHAMPION) grey_crest(r);
