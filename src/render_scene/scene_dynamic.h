@@ -64,7 +64,9 @@ struct MachineDrawCache {
 // A marine as it was drawn last.
 struct MarineDrawEntry {
     MarineAnim anim{};
-    bool seen = false;  // in this frame
+    MarineStance stance{};            // while it lived
+    std::optional<Ragdoll> fallen{};  // the body of a dead one
+    bool seen = false;                // in this frame
 };
 using MarineDrawCache = std::map<uint8_t, MarineDrawEntry>;  // by id
 

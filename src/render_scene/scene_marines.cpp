@@ -69,6 +69,11 @@ uint32_t figure_push(ScenePass& pass, const MarineFigure& figure, size_t rig,
     return number;
 }
 
+PartMatrix inverse(const PartMatrix& matrix) {
+    const Mat3 back = transposed(matrix.rotation);
+    return {back, -(back * matrix.translation)};
+}
+
 std::vector<Bone> bones_of(std::span<const PartMatrix> pose, const PartMatrix& carrier = {}) {
     std::vector<Bone> bones;
     for (const PartMatrix& matrix : pose) bones.push_back(bone_of(carrier * matrix));
@@ -147,11 +152,82 @@ void shoulder_draw(ScenePass& pass, const MarineFigure& figure, Vec3 target) {
     inst.glow = time >= 0.32f && time < 0.4f ? 1 : 0;
 }
 
+// --- The dead
+
+// Falls backward from the pose in which it was seen alive last.
+std::optional<Ragdoll> body_fall(const MarineDrawEntry& entry, uint8_t id, const NamedRig& named) {
+    const MarineStance& stance = entry.stance;
+    if (stance.pose.empty()) return {};
+    std::vector<PartMatrix> pose = stance.pose;
+    for (PartMatrix& part : pose) part.translation *= MARINE_SCALE;
+    const RagdollHit push{
+        .point = stance.position + Vec3{0,                          28.2f, 0                         },
+        .impulse = {-45 * std::cos(stance.yaw), 20,    -45 * std::sin(stance.yaw)}
+    };
+    const RagdollStart start{.rig_name = named.name,
+                             .pose = pose,
+                             .position = stance.position,
+                             .yaw = stance.yaw,
+                             .scale = MARINE_SCALE};
+    return ragdoll_build(id, named.rig, start, entry.anim.velocity, push);
+}
+
+struct Ball {
+    Vec3 centre{};
+    float radius = 10;
+};
+Ball ball_around(const Ragdoll& body) {
+    Ball ball;
+    for (const RagdollBody& part : body.bodies)
+        ball.centre += part.position * (1 / float(body.bodies.size()));
+    for (const RagdollBody& part : body.bodies) {
+        const float reach = length(part.capsule_end - part.capsule_start) / 2 + part.radius;
+        ball.radius = std::max(ball.radius, length(part.position - ball.centre) + reach);
+    }
+    return ball;
+}
+
+// Its matrices lie in the world already.
+void fallen_push(ScenePass& pass, const Ragdoll& body, size_t rig, std::span<const Bone> bones,
+                 std::string_view part) {
+    const uint32_t inst = scene_push_instance(pass.out, bones, uint32_t(rig), {}, 0);
+    const auto [centre, radius] = ball_around(body);
+    scene_draw_rig(pass, rig, inst, stable_hash(body.owner, part, uint32_t(body.bodies.size())),
+                   centre, radius);
+}
+
+void fallen_draw(ScenePass& pass, const Player& marine, size_t number, MarineDrawEntry& entry) {
+    const Rig& rig = pass.rigs[number].rig;
+    Ragdoll& body = *entry.fallen;
+    if (pass.seconds > 0) ragdoll_step(body, pass.seconds, pass.game.level);
+    std::vector<PartMatrix> parts = ragdoll_bone_matrices(body, 1);
+    for (auto& [turn, place] : parts)
+        turn = {turn.r0 * MARINE_SCALE, turn.r1 * MARINE_SCALE, turn.r2 * MARINE_SCALE};
+    fallen_push(pass, body, number, bones_of(parts), "doll");
+
+    // The right hand keeps its weapon as it held it.
+    const auto weapon = rig_index_by_name(pass.rigs, WEAPON_RIGS[marine.gear.weapon]);
+    const auto hand = rig_part(rig, "hand_r");
+    const auto mount = rig_weapon_mount(rig);
+    if (!weapon || !hand || !mount) return;
+    const Rig& held = pass.rigs[*weapon].rig;
+    const PartMatrix grip =
+        inverse(entry.stance.pose[*hand]) * entry.stance.pose[mount->part] * mount->seat;
+    std::vector<Bone> bones = bones_of(rig_pose_evaluate(held, {}, {}), parts[*hand] * grip);
+    hands_hide(held, bones);
+    fallen_push(pass, body, *weapon, bones, "doll gunhead");
+}
+
 void marine_draw(ScenePass& pass, const Player& marine, size_t number) {
     const Level& level = pass.game.level;
     const Rig& rig = pass.rigs[number].rig;
     MarineDrawEntry& entry = pass.cache.marines[marine.id];
     entry.seen = true;
+    if (marine.alive)
+        entry.fallen.reset();
+    else if (!entry.fallen)
+        entry.fallen = body_fall(entry, marine.id, pass.rigs[number]);
+    if (entry.fallen) return fallen_draw(pass, marine, number, entry);
     marine_anim_update(entry.anim, marine, rig, level_floor_at(level, marine.x, marine.z),
                        pass.seconds);
 
@@ -167,6 +243,7 @@ void marine_draw(ScenePass& pass, const Player& marine, size_t number) {
     }
     if (weapon) weapon_draw(pass, figure, *weapon);
     shoulder_draw(pass, figure, target);
+    if (marine.alive) entry.stance = figure.stance;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "base/fatal.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "game/settings.h"
@@ -21,7 +22,7 @@ constexpr uint32_t WIDTH = 1600;
 constexpr uint32_t HEIGHT = 420;
 constexpr uint32_t VIEW_HEIGHT = 1000;
 constexpr float SPACE = 46;  // between two marines
-constexpr int LEAD = 30;     // steps before the picture, so that bodies have found their pose
+constexpr int LEAD = 90;     // steps before the picture, so that bodies have found their pose
 
 // What one marine of the sheet does.
 struct Act {
@@ -30,6 +31,7 @@ struct Act {
     Vec2 speed{};    // forward and to its right, units a second
     float rise = 0;  // the same upward
     void (*set)(Player& marine) = [](Player&) {};
+    float dead = 0;  // seconds before the picture
 };
 
 constexpr float ASIDE = 0.5f, AHEAD = PI / 2 - 0.35f;
@@ -88,8 +90,8 @@ const std::array<Act, 8> ROWS[] = {
       {"shoulder", AHEAD, {}, 0, shoulder}}},
     {{{"wounded", ASIDE, {}, 0, [](Player& marine) { marine.bleed_out = 20; }},
       {"wounded", AHEAD, {}, 0, [](Player& marine) { marine.bleed_out = 20; }},
-      {"dead", ASIDE, {}, 0, [](Player& marine) { marine.alive = false; }},
-      {"dead", AHEAD, {}, 0, [](Player& marine) { marine.alive = false; }},
+      {"dead", ASIDE, {200, 0}, 0, [](Player&) {}, 0.3f},
+      {"dead", AHEAD, {}, 0, [](Player&) {}, 2.5f},
       {"arrives", ASIDE, {}, 0, arrive<3>},
       {"arrives", ASIDE, {}, 0, arrive<9>},
       {"arrives", ASIDE, {}, 0, arrive<12>},
@@ -107,6 +109,7 @@ void camera_place(Game& game) {
 void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, float distance) {
     const Player& camera = game.players.back();
     const Vec2 ahead{std::cos(camera.yaw), std::sin(camera.yaw)}, right{-ahead.z, ahead.x};
+    const float moving = std::min(to_go, 1.0f);  // they set out a second before
     for (size_t i = 0; i < acts.size(); ++i) {
         const Act& act = acts[i];
         Player& marine = game.players[i];
@@ -115,12 +118,13 @@ void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, floa
         marine.pitch = 0;
         const Vec2 front{std::cos(marine.yaw), std::sin(marine.yaw)};
         const Vec2 speed = front * act.speed.x + Vec2{-front.z, front.x} * act.speed.z;
-        const Vec2 place =
-            ground(camera) + ahead * distance + right * (SPACE * (float(i) - 3.5f)) - speed * to_go;
+        const Vec2 place = ground(camera) + ahead * distance + right * (SPACE * (float(i) - 3.5f)) -
+                           speed * moving;
         marine.x = place.x;
         marine.z = place.z;
-        marine.y = level_floor_at(game.level, place.x, place.z) + EYE_HEIGHT - act.rise * to_go;
+        marine.y = level_floor_at(game.level, place.x, place.z) + EYE_HEIGHT - act.rise * moving;
         act.set(marine);
+        marine.alive = to_go >= act.dead;
     }
 }
 
@@ -171,8 +175,9 @@ void view_add(std::vector<uint32_t>& sheet, Game& game) {
 
 int marines_show(Words words) {
     if (words.empty()) return 1;
+    const uint32_t sector = words.size() < 2 ? 0 : text_number<uint32_t>(words[1]).value_or(0);
     Game game = game_new(0);
-    sector_enter(game, level_build(0), false);
+    sector_enter(game, level_build(sector), false);
     game.cycle = 2;  // with shoulder weapons
     game.hud.text.clear();
     game.players.resize(9, game.players[0]);
@@ -184,7 +189,7 @@ int marines_show(Words words) {
     return 0;
 }
 
-const bool added =
-    show_add({"marines", "FILE", "marines and what they do, in the game's light", marines_show});
+const bool added = show_add(
+    {"marines", "FILE [SECTOR]", "marines and what they do, in the game's light", marines_show});
 
 }  // namespace
