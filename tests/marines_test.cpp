@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "render_scene/scene_dynamic.h"
+#include "small_game.h"
 
 namespace {
 
@@ -72,4 +73,30 @@ TEST(Marines, LieOnTheFloorWhileTheyAreDown) {
         EXPECT_LT(posed_centre(rig, stance, "chassis").y, 12);
         EXPECT_LT(posed_centre(rig, stance, "head").y, 40);
     }
+}
+
+TEST(Marines, FallWhenTheyDieAndKeepTheirWeapon) {
+    Game game = game_from_map("#######/#M.M..#/#######");
+    SceneCache cache;
+    SceneBuilder drawn;
+    const auto frames = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            drawn = {};
+            scene_build_dynamic(game, rigs_shared(), drawn, {}, {}, 1.0f / 30, cache);
+        }
+    };
+    const auto item_of = [&](std::string_view name) {
+        return std::ranges::find_if(drawn.draws, [&](const DrawItem& item) {
+            return item.mesh.kind == MeshKind::rig && !item.in_hand &&
+                   rigs_shared()[item.mesh.index].name == name;
+        });
+    };
+    frames(2);
+    ASSERT_NE(item_of("marine_red"), drawn.draws.end());
+    const float height = item_of("marine_red")->centre.y;
+    game.players[1].alive = false;
+    frames(90);
+    ASSERT_NE(item_of("marine_red"), drawn.draws.end());
+    EXPECT_LT(item_of("marine_red")->centre.y, height - 10);
+    EXPECT_NE(item_of("weapon_shotgun"), drawn.draws.end());
 }

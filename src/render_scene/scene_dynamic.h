@@ -146,6 +146,13 @@ void scene_draw_rig(ScenePass& pass, size_t rig, uint32_t inst, uint64_t content
 // The same for a box of one colour, from -1 to 1 along each axis before it was scaled.
 void scene_draw_box(ScenePass& pass, uint32_t inst, uint64_t content, Vec3 centre, float radius);
 
+// Around all of a fallen body.
+struct SceneBall {
+    Vec3 centre{};
+    float radius = 10;
+};
+SceneBall ragdoll_ball(const Ragdoll& ragdoll);
+
 // Lets the ropes of a rig hang from it. What hangs is known by its kind and number.
 enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan };
 void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,

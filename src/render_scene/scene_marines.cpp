@@ -69,11 +69,6 @@ uint32_t figure_push(ScenePass& pass, const MarineFigure& figure, size_t rig,
     return number;
 }
 
-PartMatrix inverse(const PartMatrix& matrix) {
-    const Mat3 back = transposed(matrix.rotation);
-    return {back, -(back * matrix.translation)};
-}
-
 std::vector<Bone> bones_of(std::span<const PartMatrix> pose, const PartMatrix& carrier = {}) {
     std::vector<Bone> bones;
     for (const PartMatrix& matrix : pose) bones.push_back(bone_of(carrier * matrix));
@@ -172,28 +167,12 @@ std::optional<Ragdoll> body_fall(const MarineDrawEntry& entry, uint8_t id, const
     return ragdoll_build(id, named.rig, start, entry.anim.velocity, push);
 }
 
-struct Ball {
-    Vec3 centre{};
-    float radius = 10;
-};
-Ball ball_around(const Ragdoll& body) {
-    Ball ball;
-    for (const RagdollBody& part : body.bodies)
-        ball.centre += part.position * (1 / float(body.bodies.size()));
-    for (const RagdollBody& part : body.bodies) {
-        const float reach = length(part.capsule_end - part.capsule_start) / 2 + part.radius;
-        ball.radius = std::max(ball.radius, length(part.position - ball.centre) + reach);
-    }
-    return ball;
-}
-
 // Its matrices lie in the world already.
 void fallen_push(ScenePass& pass, const Ragdoll& body, size_t rig, std::span<const Bone> bones,
                  std::string_view part) {
     const uint32_t inst = scene_push_instance(pass.out, bones, uint32_t(rig), {}, 0);
-    const auto [centre, radius] = ball_around(body);
-    scene_draw_rig(pass, rig, inst, stable_hash(body.owner, part, uint32_t(body.bodies.size())),
-                   centre, radius);
+    const auto [centre, radius] = ragdoll_ball(body);
+    scene_draw_rig(pass, rig, inst, stable_hash(body.owner, part, body.step_count), centre, radius);
 }
 
 void fallen_draw(ScenePass& pass, const Player& marine, size_t number, MarineDrawEntry& entry) {
@@ -205,15 +184,12 @@ void fallen_draw(ScenePass& pass, const Player& marine, size_t number, MarineDra
         turn = {turn.r0 * MARINE_SCALE, turn.r1 * MARINE_SCALE, turn.r2 * MARINE_SCALE};
     fallen_push(pass, body, number, bones_of(parts), "doll");
 
-    // The right hand keeps its weapon as it held it.
     const auto weapon = rig_index_by_name(pass.rigs, WEAPON_RIGS[marine.gear.weapon]);
-    const auto hand = rig_part(rig, "hand_r");
     const auto mount = rig_weapon_mount(rig);
-    if (!weapon || !hand || !mount) return;
+    if (!weapon || !mount) return;
     const Rig& held = pass.rigs[*weapon].rig;
-    const PartMatrix grip =
-        inverse(entry.stance.pose[*hand]) * entry.stance.pose[mount->part] * mount->seat;
-    std::vector<Bone> bones = bones_of(rig_pose_evaluate(held, {}, {}), parts[*hand] * grip);
+    const PartMatrix hand = parts[mount->part] * mount->seat;
+    std::vector<Bone> bones = bones_of(rig_pose_evaluate(held, {}, {}), hand);
     hands_hide(held, bones);
     fallen_push(pass, body, *weapon, bones, "doll gunhead");
 }

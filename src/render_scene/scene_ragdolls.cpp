@@ -10,23 +10,6 @@ namespace {
 
 constexpr float SINK = 24;  // how deep a body has gone into the floor when it has faded
 
-struct Ball {
-    Vec3 centre{};
-    float radius = 10;
-};
-
-Ball ball_around(const Ragdoll& ragdoll) {
-    Ball ball;
-    if (ragdoll.bodies.empty()) return ball;
-    for (const RagdollBody& body : ragdoll.bodies) ball.centre += body.position;
-    ball.centre *= 1 / float(ragdoll.bodies.size());
-    for (const RagdollBody& body : ragdoll.bodies) {
-        const float half = length(body.capsule_end - body.capsule_start) / 2 + body.radius;
-        ball.radius = std::max(ball.radius, half + length(body.position - ball.centre));
-    }
-    return ball;
-}
-
 std::vector<Bone> ragdoll_bones(const Ragdoll& ragdoll, const Rig& rig,
                                 std::span<const PartMatrix> pose) {
     std::vector<Bone> bones;
@@ -57,7 +40,7 @@ std::optional<size_t> weapon_left(const ScenePass& pass, const Ragdoll& ragdoll)
 void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
     const Rig& rig = pass.rigs[rig_index].rig;
     const auto pose = ragdoll_bone_matrices(ragdoll, pass.game.view.tick_blend);
-    const auto [centre, radius] = ball_around(ragdoll);
+    const auto [centre, radius] = ragdoll_ball(ragdoll);
     const Vec3 place{0, -SINK * ragdoll.fade, 0};
     const uint64_t content =
         stable_hash(ragdoll.owner, std::string_view("wreck"), ragdoll.step_count, ragdoll.fade);
@@ -79,6 +62,18 @@ void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
 }
 
 }  // namespace
+
+SceneBall ragdoll_ball(const Ragdoll& ragdoll) {
+    SceneBall ball;
+    if (ragdoll.bodies.empty()) return ball;
+    for (const RagdollBody& body : ragdoll.bodies) ball.centre += body.position;
+    ball.centre *= 1 / float(ragdoll.bodies.size());
+    for (const RagdollBody& body : ragdoll.bodies) {
+        const float half = length(body.capsule_end - body.capsule_start) / 2 + body.radius;
+        ball.radius = std::max(ball.radius, half + length(body.position - ball.centre));
+    }
+    return ball;
+}
 
 void scene_ragdolls(ScenePass& pass) {
     for (const Ragdoll& ragdoll : pass.game.ragdolls)
