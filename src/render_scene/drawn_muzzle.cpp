@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
@@ -7,12 +8,14 @@
 namespace {
 
 constexpr float FLASH_TIME = 0.08f;
+constexpr float LARGEST_FLASH = 8;  // a larger one hides the fight, so near to the eye
 
 // A star for the drawn look.
 void drawn_flash_push(SpritePass& pass, const Player& marine, const EventLook& look, float fresh,
                       float turn) {
     const Vec3 muzzle = *pass.moving.muzzle;
-    const float size = look.flash_size * pass.look.toon_size * (fresh > 0.6f ? 1 : 0.75f);
+    const float size =
+        std::min(look.flash_size, LARGEST_FLASH) * pass.look.toon_size * (fresh > 0.6f ? 1 : 0.75f);
     flat_drawing_push(pass.out, SpriteShape::star, muzzle, size, look.colour, 1 - fresh,
                       400 * turn);
     if (marine.gear.weapon != RAILGUN) return;
@@ -42,7 +45,7 @@ void drawn_muzzle_flash(SpritePass& pass) {
 
     const EventLook& look = event_look(WEAPON_EVENT_KIND[marine.gear.weapon]);
     const float turn = std::sin(97 * game.clock);  // another one in each frame
-    const float size = look.flash_size / 5.4f * fresh;
+    const float size = std::min(look.flash_size, LARGEST_FLASH) / 5.4f * fresh;
     if (!pass.look.toon)
         rays_push(pass.out, *pass.moving.muzzle, look.colour, size, fresh, turn);
     else if (fresh > 0.25f)

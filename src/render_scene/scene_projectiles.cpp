@@ -39,6 +39,13 @@ void load_draw(ScenePass& pass, size_t number, const Projectile& shot) {
                    place, 18);
 }
 
+// A rocket fits the tube that it leaves, and does not hide what the marine aims at.
+float shot_scale(const Projectile& shot, const ShotLook& look, float distance) {
+    constexpr float FULL_SIZE = 80;
+    return shot.from_marine ? look.rig_scale * clamp(distance / FULL_SIZE, 0.2f, 1)
+                            : look.rig_scale;
+}
+
 void shot_draw(ScenePass& pass, const ShotStarts& starts, size_t number, const Projectile& shot) {
     const ShotLook& look = shot_look(shot.type);
     if (look.form != ShotForm::model || shot_waits_in_sky(pass.game.level, shot)) return;
@@ -47,7 +54,8 @@ void shot_draw(ScenePass& pass, const ShotStarts& starts, size_t number, const P
     const auto [place, way] = shot_place(starts, shot);
     const uint32_t inst = scene_push_idle_rig(pass.out, pass.rigs[*rig].rig, uint32_t(*rig),
                                               float(number) + pass.game.clock, place, 0, 1);
-    inst_fly(pass.out.insts[inst], way, shot.from_marine ? 0 : shot_roll(shot), look.rig_scale);
+    inst_fly(pass.out.insts[inst], way, shot.from_marine ? 0 : shot_roll(shot),
+             shot_scale(shot, look, length(place - pass.view.eye)));
     pass.out.insts[inst].mark = SHOT_MARK;
     scene_draw_rig(pass, *rig, inst, stable_hash(uint64_t(number), place.x, place.y, place.z),
                    place, 16);

@@ -46,11 +46,13 @@ ShotPlace shot_place(const ShotStarts& starts, const Projectile& shot) {
     if (!shot.from_marine || shot.shoulder) return {pos, way};
     for (const ShotStart& start : starts) {
         const float flown = dot(way, pos - start.eye);
-        const float aside = length(pos - start.eye - way * flown);
-        const float on_line = clamp(1 - (aside - 12) / 16, 0, 1);
+        const Vec3 aside = pos - start.eye - way * flown;
+        const float on_line = clamp(1 - (length(aside) - 12) / 16, 0, 1);
         const float share = on_line * clamp(1 - (flown - 18) / MERGED, 0, 1);
         if (flown < 0 || share <= 0) continue;
-        const Vec3 shift = start.muzzle - (start.eye + way * 18 - Vec3{0, 4, 0});
+        // Most shots begin before the eye, a little below it; seekers begin beside it.
+        const Vec3 beside = shot.type == ProjectileType::seeker ? aside : Vec3{0, -4, 0};
+        const Vec3 shift = start.muzzle - (start.eye + way * 18 + beside);
         return {pos + shift * share, unit(way - shift * (on_line / MERGED))};
     }
     return {pos, way};
