@@ -74,7 +74,7 @@ const std::array<Act, 8> ROWS[] = {
     {{WITH<0>, WITH<1>, WITH<2>, WITH<3>, WITH<4>, WITH<5>, WITH<6>, WITH<7>}},
     {{{"walks", ASIDE, {60, 0}},
       {"runs", ASIDE, {224, 0}},
-      {"runs", ASIDE, {224, 0}},
+      {"runs", ASIDE, {195, 0}},
       {"backs off", ASIDE, {-200, 0}},
       {"to the left", AHEAD, {0, -200}},
       {"to the right", AHEAD, {0, 200}},
