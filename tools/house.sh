@@ -43,6 +43,7 @@ packages_for_drawing() {
     local card=(/dev/dri/renderD*)
     if [ ! -e "${card[0]}" ]; then
         packages_install libvulkan1 chromium-common
+        export VK_ICD_FILENAMES=${VK_ICD_FILENAMES:-/usr/lib/chromium/vk_swiftshader_icd.json}
     elif ! ls /usr/share/vulkan/icd.d/*.json /etc/vulkan/icd.d/*.json >/dev/null 2>&1; then
         packages_install libvulkan1 mesa-vulkan-drivers
     fi
@@ -60,7 +61,8 @@ display_start() {
     packages_install xvfb
     local folder
     folder=$(mktemp -d)
-    Xvfb -displayfd 3 -screen 0 1600x900x24 -nolisten tcp -noreset -fbdir "$folder" \
+    # In a session of its own: Ctrl+C is meant for the game, which needs the display to end well.
+    setsid Xvfb -displayfd 3 -screen 0 1600x900x24 -nolisten tcp -noreset -fbdir "$folder" \
         3>"$folder/number" 2>"$folder/errors" &
     display=$!
     trap 'kill $display; rm -rf "'"$folder"'"' EXIT
