@@ -50,30 +50,35 @@ inline void right_hand(Rig& r, const std::string& parent = "chassis") {
              .skin = RUST});
 }
 
-// The left one lies over a bar that stands out to the left at `at`: knuckles up, fingers ahead.
+// The left one lies over a bar that stands out to the left at `at`, bent up: the eye sees its back
+// and four fingers that go over the bar.
 inline void left_hand(Rig& r, Vec at, const std::string& parent = "chassis",
                       Vec elbow = {-6, -20, -15}) {
-    auto p = [&](float x, float y) { return Spot{at.x + x, at.y + y}; };
+    auto v = [&](float x, float y, float z) { return at + Vec{x, y, z}; };
     part(r, "hand_l", parent, at);
-    slab(r,
-         {.side = {p(-4.4, -2.6), p(-3.4, 0.8), p(0.4, 2), p(1.6, 0.6), p(0.4, -1.6), p(-2.6, -3)},
-          .across = {at.z - 2.4f, at.z + 2.2f},
-          .bevel = 0.6,
-          .skin = RUST});
-    slab(r, {.side = {p(-3.4, 0.4), p(-2.6, 1.9), p(0.2, 2.7), p(0.8, 1.6)},
-             .across = {at.z - 2, at.z + 1.8f},
-             .bevel = 0.4,
+    beam(r, {.from = v(-3.6, -4.2, 0),
+             .to = v(0.6, 1.6, 0),
+             .shape = {{0, 4.8, 2.8}, {1, 6.4, 2.6}},
+             .skin = RUBBER});  // shows between the fingers
+    beam(r, {.from = v(-4.4, -3.4, 0),
+             .to = v(-2.3, -0.5, 0),
+             .shape = {{0, 4.4, 1.4}, {1, 5.4, 1.2}},
              .skin = PALE});
-    for (float z : {-1.9f, -0.65f, 0.6f, 1.85f})
-        beam(r, {.from = {at.x + 0.4f, at.y + 1.7f, at.z + z},
-                 .to = {at.x + 2.6f, at.y - 1.2f, at.z + z},
-                 .shape = {{0, 1.1, 1.7}, {0.3, 1.15, 2.1}, {1, 1, 1.5}},
+    for (float z : {-2.55f, -0.85f, 0.85f, 2.55f}) {
+        beam(r, {.from = v(-2.4, -1, z * 0.94f),
+                 .to = v(0.3, 2.9, z),
+                 .shape = {{0, 1.2, 1.6}, {1, 1.4, 1.8}},
                  .skin = RUST});
-    beam(r, {.from = {at.x - 3, at.y - 0.4f, at.z + 2},
-             .to = {at.x + 0.6f, at.y - 1.4f, at.z + 2.8f},
-             .shape = {{0, 1.9}, {1, 1.4}},
+        beam(r, {.from = v(-0.2, 2.7, z),
+                 .to = v(2.8, 0.4, z),
+                 .shape = {{0, 1.4, 1.7}, {1, 1.2, 1.4}},
+                 .skin = RUST});
+    }
+    beam(r, {.from = v(-3, -2, 2.4),
+             .to = v(0.4, -0.6, 4.4),
+             .shape = {{0, 2}, {1, 1.6}},
              .skin = RUST});  // thumb
-    sleeve(r, "hand_l", {at.x - 4.2f, at.y - 2.6f, at.z - 0.4f}, elbow);
+    sleeve(r, "hand_l", v(-3.8, -4.4, -0.2), elbow);
 }
 
 // The grip itself and the bow before the trigger.

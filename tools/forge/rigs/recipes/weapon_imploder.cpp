@@ -35,10 +35,10 @@ static Rig weapon_imploder() {
 
     pair(r, "ball_r", "ball_l", "chassis",
          {16.6, 4.7, 0});  // two halves: the shot leaves between them
-    slab(r, {.face = {{0, 7}, {1.6, 6.3}, {2.3, 4.7}, {1.6, 3.1}, {0, 2.4}},
+    slab(r, {.face = {{0, 6.6}, {1.3, 6}, {1.9, 4.7}, {1.3, 3.4}, {0, 2.8}},
              .across = {14.6, 18.6},
              .skin = SOOT});
-    slab(r, {.face = {{0, 7.6}, {2.05, 6.75}, {2.9, 4.7}, {2.05, 2.65}, {0, 1.8}},
+    slab(r, {.face = {{0, 7.1}, {1.7, 6.4}, {2.4, 4.7}, {1.7, 3}, {0, 2.3}},
              .across = {15.8, 17},
              .glow = glow});
     part(r, "ring", "chassis", {17.4, 4.7, 0});
@@ -64,10 +64,10 @@ static Rig weapon_imploder() {
         part(r, "blade" + std::to_string(i), "chassis", {19.4, hinge.y, hinge.x});
         slab(r, {.face = {at(0, 0), at(3, 3), at(4.2, 0), at(3, -3)},
                  .across = {19.2, 19.7},
-                 .skin = IRON});
+                 .skin = STEEL});
     }
 
-    left_hand(r, {10.4, -0.4, -5.4});
+    left_hand(r, {10.4, -1.4, -4.6});
     right_hand(r);
 
     auto iris = [](int turn) {

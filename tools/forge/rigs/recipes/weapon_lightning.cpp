@@ -1,6 +1,7 @@
 #include "hands.h"
 
-// The lightning gun: three prongs round a stack of coils, a thick cable from the stack to the grip.
+// The lightning gun: a bright core in a stack of coils, three claws round its end, a cable to the
+// grip.
 static Rig weapon_lightning() {
     Rig r{.name = "weapon_lightning", .hull = 0x4E6070, .finest = 4, .rust = 0};
     const uint32_t glow = 0x1C4A5C;
@@ -13,27 +14,23 @@ static Rig weapon_lightning() {
     slab(r, {.side = {{-4, 0.4}, {5, 1.4}, {15, -0.6}, {14, -2}, {3, -1.8}, {-2.6, -1.2}},
              .across = {-1.2, 1.2},
              .skin = IRON});  // spine
-    drum(r, {.from = {3, 4, 0},
-             .to = {17, 4, 0},
-             .shape = {{0, 1.2}, {0.8, 1.2}, {1, 0.6}},
-             .sides = 6,
-             .skin = IRON});                   // core
-    for (float turn : {60.f, 180.f, 300.f}) {  // prongs: two above, one below
+    drum(r, {.from = {0, 3.2, 0},
+             .to = {19, 4, 0},
+             .shape = {{0, 1.9}, {1, 1.9}},
+             .sides = 7,
+             .glow = glow});                   // core
+    for (float turn : {60.f, 180.f, 300.f}) {  // claws round the muzzle: two above, one below
         const float c = cosine(turn * 0.0174533f), s = sine(turn * 0.0174533f);
         auto at = [&](float x, float out) { return Vec{x, 4 + out * c, out * s}; };
-        beam(r, {.from = Vec{1, 1 + 1.6f * c, 1.6f * s},
-                 .to = at(9, 4.6),
-                 .shape = {{0, 0.8}, {1, 1.1}},
-                 .skin = STEEL});
-        beam(r, {.from = at(8.6, 4.6),
-                 .to = at(23, 1.8),
-                 .shape = {{0, 1.4}, {0.6, 1.2}, {1, 0.5}},
+        beam(r, {.from = at(16.8f, 2.8f),
+                 .to = at(24, 3.4f),
+                 .shape = {{0, 1.5}, {0.6, 1.3}, {1, 0.5}},
                  .skin = STEEL});
     }
-    gauge(r, {-2, 2.9, 0}, glow, 1.8, 2.2, 86);
-    hose(r, {.along = {{6, 3, -2.4}, {1, 2.2, -4.6}, {-2, -3.6, -1.4}},
-             .radius = 0.8,
-             .sides = 5});  // cable to the grip
+    hose(r, {.along = {{3, 0.8, -2}, {0, -0.6, -2.8}, {-2, -4, -1.2}},
+             .radius = 0.6,
+             .sides = 5,
+             .skin = BRASS});  // cable to the grip
     drum(r, {.from = {13, -2, 0},
              .to = {17, -2, 0},
              .shape = {{0, 0.8}, {1, 1}},
@@ -46,17 +43,16 @@ static Rig weapon_lightning() {
     part(r, "muzzle", "chassis", {23, 4, 0});
 
     for (int i = 0; i < 4; ++i) {
-        const float x = 7.f + 2.4f * float(i), wide = 2.4f + 0.35f * float(i);
+        const float x = 5.f + 4 * float(i), wide = 2.4f + 0.15f * float(i);
         part(r, "coil" + std::to_string(i), "chassis", {x, 4, 0});
         drum(r, {.from = {x, 4, 0},
-                 .to = {x + 1.3f, 4, 0},
+                 .to = {x + 0.8f, 4, 0},
                  .shape = {{0, wide}, {1, wide}},
-                 .sides = 7,
-                 .skin = BRASS,
-                 .glow = i % 2 ? 0 : glow});
+                 .sides = 8,
+                 .skin = i == 3 ? STEEL : BRASS});
     }
 
-    left_hand(r, {11.6, -0.4, -5.2});
+    left_hand(r, {11.6, -1.4, -4.4});
     right_hand(r);
 
     clip(r, {.name = "idle",

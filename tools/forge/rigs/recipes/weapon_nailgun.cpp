@@ -19,7 +19,7 @@ static Rig weapon_nailgun() {
     drum(r, {.from = {-1, 2, 0},
              .to = {3, 4, 0},
              .shape = {{0, 0.8}, {1, 0.8}},
-             .sides = 6,
+             .sides = 4,
              .skin = BRASS});  // air line
     slab(r, {.side = {{6, -1.6}, {6, 0.6}, {17.4, -0.4}, {18, -1}, {16.6, -1.8}},
              .across = {-1.1, 1.1},
@@ -27,7 +27,7 @@ static Rig weapon_nailgun() {
     drum(r, {.from = {13.4, -2.2, 0},
              .to = {18.4, -2.2, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 6});  // torch
+             .sides = 4});  // torch
     beam(r, {.from = {12.6, -0.8, 0},
              .to = {12.6, -0.6, -6.6},
              .shape = {{0, 1.5}, {1, 1.5}},
@@ -39,6 +39,7 @@ static Rig weapon_nailgun() {
     drum(r, {.from = {1, 4, 0},
              .to = {18, 4, 0},
              .shape = {{0, 1.2}, {0.06, 1.9}, {1, 1.9}},
+             .sides = 7,
              .skin = AMBER});  // air tank
     for (int i = 0; i < 6; ++i) {
         const float a = float(i) * 1.0471976f, y = 4 + 2.9f * cosine(a), z = 2.9f * sine(a);
@@ -48,25 +49,32 @@ static Rig weapon_nailgun() {
                  .sides = 5,
                  .skin = STEEL});
     }
+    ring(r, {.at = {7.4, 4, 0},
+             .axis = {1, 0, 0},
+             .radius = 3.7,
+             .wide = 0.6,
+             .deep = 2,
+             .sides = 6,
+             .skin = TRIM});  // band round the barrels
     drum(r, {.from = {17, 4, 0},
              .to = {18.6, 4, 0},
              .shape = {{0, 3.9}, {1, 3.9}},
-             .sides = 10,
+             .sides = 8,
              .skin = HULL});  // front plate
 
     part(r, "drum", "chassis", {1.4, -1, -4});
     drum(r, {.from = {-1.6, -1, -4},
              .to = {4.4, -1, -4},
              .shape = {{0, 2.3}, {0.12, 2.9}, {0.88, 2.9}, {1, 2.3}},
-             .sides = 8,
+             .sides = 7,
              .skin = TRIM});
     drum(r, {.from = {-2.2, -1, -4},
              .to = {-1, -1, -4},
              .shape = {{0, 1.1}, {1, 1.1}},
-             .sides = 6,
+             .sides = 5,
              .skin = AMBER});
 
-    left_hand(r, {12.6, -0.2, -5.2});
+    left_hand(r, {12.6, -1.2, -4.4});
     right_hand(r);
 
     clip(r, {.name = "idle",

@@ -30,6 +30,7 @@ static Rig weapon_railgun() {
              .across = {-1.1, 1.1},
              .bevel = 0.4,
              .skin = STEEL});
+    box(r, {.x = {8, 9.4}, .y = {1, 6.8}, .z = {-0.6, 0.6}, .skin = IRON});  // its post
     part(r, "rail_low", "chassis", {-4, 2, 0});
     slab(r, {.side = {{-5, 1}, {-5, 2.2}, {8, 3}, {28, 3.4}, {28, 2.8}, {25, 1.8}, {8, 1.4}},
              .across = {-1.1, 1.1},
@@ -39,6 +40,10 @@ static Rig weapon_railgun() {
         const float x = 1.f + 5.4f * float(i);
         part(r, "cell" + std::to_string(i), "rail_low", {x, 3, 0});
         box(r, {.x = {x, x + 3.4f}, .y = {0.4f, 2.7f + 0.05f * x}, .z = {-0.8, 0.8}, .glow = glow});
+        box(r, {.x = {x - 0.3f, x + 3.7f},
+                .y = {2.4f + 0.05f * x, 3.1f + 0.05f * x},
+                .z = {-1, 1},
+                .skin = IRON});  // its cap
     }
     pair(r, "vent1", "vent-1", "chassis", {6.4, 0.6, 1.6});
     slab(r, {.side = {{-1.6, -0.6}, {-1.4, 1.2}, {6, 1.6}, {6.4, -0.6}},
@@ -46,7 +51,7 @@ static Rig weapon_railgun() {
              .bevel = 0.4,
              .skin = GRILLE});
 
-    left_hand(r, {12, 0, -5.2});
+    left_hand(r, {12, -1, -4.4});
     right_hand(r);
 
     const std::string apart = "; rail_top y1.2 nod0.4; rail_low y-0.7 nod-0.4";

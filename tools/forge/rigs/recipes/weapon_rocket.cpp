@@ -5,13 +5,13 @@
 static Rig weapon_rocket() {
     Rig r{.name = "weapon_rocket", .hull = 0x6A5E4A, .finest = 4, .rust = 0};
     part(r, "chassis", "-", {0, 0, 0});
-    drum(r, {.from = {-1, 5.2, 0},
-             .to = {24, 5.2, 0},
-             .shape = {{0, 3.2}, {0.07, 3.2}, {0.1, 2.7}, {0.78, 2.7}, {0.82, 3}, {1, 3.8}},
+    drum(r, {.from = {1, 5.2, 0},
+             .to = {26, 5.2, 0},
+             .shape = {{0, 2}, {0.12, 2.7}, {0.76, 2.7}, {0.8, 3.4}, {1, 4.4}},
              .sides = 9,
              .skin = HULL});                                                     // tube
-    paint(r, {.skin = SOOT, .x = {23.9, 25}, .y = {2.4, 8}, .z = {-2.8, 2.8}});  // bore
-    paint(r, {.skin = AMBER, .x = {20.4, 23.9}});
+    paint(r, {.skin = SOOT, .x = {25.9, 27}, .y = {2.4, 8}, .z = {-2.8, 2.8}});  // bore
+    paint(r, {.skin = AMBER, .x = {21.4, 22.6}});
     slab(r, {.side = {{-6, 0},
                       {-6.2, 1.4},
                       {-2.6, 2.6},
@@ -23,17 +23,11 @@ static Rig weapon_rocket() {
              .across = {-2.4, 2.4},
              .bevel = 0.8,
              .skin = TRIM});  // receiver
-    box(r, {.x = {-1.6, 7},
-            .y = {-4, 1},
-            .z = {-6.4, -1.6},
+    box(r, {.x = {-1, 7},
+            .y = {-0.8, 1},
+            .z = {-5.4, -1.6},
             .top = {.x = {-2.6, 7.4}}});  // magazine under the tray
-    stencil(r, {.text = "04", .at = {-2.4, 0.2, -6}, .size = 0.55, .side = BACK});
-    paint(r, {.skin = SOOT, .x = {-1.2, -0.9}, .y = {2.8, 7.6}, .z = {-2.4, 2.4}});
-    drum(r, {.from = {-1.9, 5.2, 0},
-             .to = {0, 5.2, 0},
-             .shape = {{0, 2.1}, {1, 2.1}},
-             .sides = 6,
-             .skin = STEEL});  // breech door
+    paint(r, {.skin = SOOT, .x = {0.8, 1.1}, .y = {3.8, 6.6}, .z = {-1.4, 1.4}});
     gauge(r, {-4.4, 2, 0}, 0x5A3014, 2, 1.6, 65);
     drum(r, {.from = {14, 2.2, 0},
              .to = {19.4, 2.2, 0},
@@ -44,7 +38,7 @@ static Rig weapon_rocket() {
              .shape = {{0, 1.6}, {1, 1.5}},
              .skin = IRON});  // bar for the left hand
     grip(r);
-    part(r, "muzzle", "chassis", {24, 5.2, 0});
+    part(r, "muzzle", "chassis", {26, 5.2, 0});
 
     part(r, "latch", "chassis", {6.4, 7.6, 0});
     slab(r, {.side = {{2.4, 7.2}, {2.2, 8.4}, {4, 9}, {8.6, 8.8}, {8.8, 7.2}},
@@ -64,7 +58,7 @@ static Rig weapon_rocket() {
                 .skin = AMBER});                  // fins
     paint(r, {.skin = SOOT, .x = {-2.2, -1.9}});  // nozzle
 
-    left_hand(r, {14, 1.9, -5.2});
+    left_hand(r, {14, 0.8, -4.4});
     right_hand(r);
 
     clip(r, {.name = "idle",

@@ -57,7 +57,7 @@ static Rig weapon_swarm() {
              .shape = {{0, 0.45}, {1, 0.45}},
              .glow = glow});
 
-    left_hand(r, {11, -0.2, -5.4});
+    left_hand(r, {11, -1.6, -4.6});
     right_hand(r);
 
     clip(r, {.name = "idle",
