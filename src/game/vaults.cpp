@@ -107,3 +107,17 @@ void weapon_grant(Game& game, Player& marine, size_t slot) {
     if (&marine == game.players.data() + game.local_index)
         weapon_acquired_banner(game, slot, is_better);
 }
+
+float vault_openness(const Vault& vault) {
+    switch (vault.state) {
+        case VaultState::closed:
+            return 0;
+        case VaultState::opening:
+            return clamp((0.25f * vault.timer - 0.35f) / 0.65f, 0, 1);
+        case VaultState::open:
+            return 1;
+        case VaultState::emptied:
+            return 1 - std::min(vault.timer, 1.0f);
+    }
+    return 0;
+}

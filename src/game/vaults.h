@@ -8,3 +8,6 @@ void vaults_step(Game& game);
 
 // The marine gets the weapon with its first rounds, and holds it if it is the better one.
 void weapon_grant(Game& game, Player& marine, size_t slot);
+
+// How far its doors stand open, 0 to 1; they shut once everybody has the weapon.
+float vault_openness(const Vault& vault);

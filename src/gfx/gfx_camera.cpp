@@ -211,6 +211,17 @@ CameraOverride looking_at(Vec3 eye, Vec3 point, float zoom) {
 
 }  // namespace
 
+void camera_look(FrameCamera& camera, float yaw, float pitch) {
+    camera.yaw = yaw;
+    camera.pitch = pitch;
+    camera.sin_pitch = std::sin(pitch);
+    camera.cos_pitch = std::cos(pitch);
+    camera.forward_x = std::cos(yaw);
+    camera.forward_z = std::sin(yaw);
+    camera.right_x = -camera.forward_z;
+    camera.right_z = camera.forward_x;
+}
+
 void frame_setup_camera(Game& game, size_t index) {
     const Player& marine = game.players[index];
     FrameCamera& camera = game.view.camera;
@@ -219,14 +230,7 @@ void frame_setup_camera(Game& game, size_t index) {
     camera.eye_x = marine.x;
     camera.eye_z = marine.z;
     camera.eye_y = marine.y - (downed ? DOWNED_DROP : 0) + 0.5f * bob;
-    camera.pitch = marine.pitch;
-    camera.yaw = marine.yaw;
-    camera.sin_pitch = std::sin(camera.pitch);
-    camera.cos_pitch = std::cos(camera.pitch);
-    camera.forward_x = std::cos(camera.yaw);
-    camera.forward_z = std::sin(camera.yaw);
-    camera.right_x = -camera.forward_z;
-    camera.right_z = camera.forward_x;
+    camera_look(camera, marine.yaw, marine.pitch);
     camera.kick = float(game.view.canvas.width) / 320 * (bob + rocket_kick(marine));
     camera_shake(camera, game);
 }

@@ -7,6 +7,9 @@
 
 // From where a picture is drawn.
 
+// Turns the camera.
+void camera_look(FrameCamera& camera, float yaw, float pitch);
+
 // The eyes of a marine, with the bob of its steps and the shake of heavy things near it, into the
 // game's camera.
 void frame_setup_camera(Game& game, size_t marine);

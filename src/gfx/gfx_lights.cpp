@@ -7,6 +7,7 @@
 #include "base/trig.h"
 #include "enemies/titan_fight.h"
 #include "game/event_kinds.h"
+#include "game/vaults.h"
 #include "gfx/gfx.h"
 #include "levels/world.h"
 
@@ -207,24 +208,10 @@ void events(Game& game) {
     }
 }
 
-float vault_glow(const Vault& vault) {
-    switch (vault.state) {
-        case VaultState::closed:
-            return 0;
-        case VaultState::opening:
-            return clamp((0.25f * vault.timer - 0.35f) / 0.65f, 0, 1);
-        case VaultState::open:
-            return 1;
-        case VaultState::emptied:
-            return 1 - std::min(vault.timer, 1.0f);
-    }
-    return 0;
-}
-
 void vaults_and_pads(Game& game) {
     for (const Vault& vault : game.level.vaults)
         light_add(game, {vault.x, vault.y + 80, vault.z},
-                  Vec3{0.5f, 0.9f, 1} * (1.6f * vault_glow(vault)), 320);
+                  Vec3{0.5f, 0.9f, 1} * (1.6f * vault_openness(vault)), 320);
     for (size_t i = 0; i < game.level.pads.size(); ++i) {
         const Pad& pad = game.level.pads[i];
         const float glow = 0.55f + 0.2f * sine(float(i) + 3 * game.clock);

@@ -79,14 +79,7 @@ void camera_override(FrameCamera& camera, const CameraOverride& pose) {
     camera.eye_x = pose.x;
     camera.eye_y = pose.y;
     camera.eye_z = pose.z;
-    camera.yaw = pose.yaw;
-    camera.pitch = pose.pitch;
-    camera.sin_pitch = std::sin(pose.pitch);
-    camera.cos_pitch = std::cos(pose.pitch);
-    camera.forward_x = std::cos(pose.yaw);
-    camera.forward_z = std::sin(pose.yaw);
-    camera.right_x = -camera.forward_z;
-    camera.right_z = camera.forward_x;
+    camera_look(camera, pose.yaw, pose.pitch);
     camera.kick = 0;
 }
 

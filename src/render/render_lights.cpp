@@ -8,6 +8,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "game/vaults.h"
 #include "render/render.h"
 #include "render_scene/game_gpu.h"
 #include "scene/scene_lights.h"
@@ -131,20 +132,6 @@ void meteor_lights_push(const Game& game, Vec3 eye, std::vector<Light>& out) {
     }
     std::ranges::stable_sort(near, {}, &std::pair<float, Light>::first);
     for (size_t i = 0; i < std::min<size_t>(near.size(), 5); ++i) out.push_back(near[i].second);
-}
-
-float vault_openness(const Vault& vault) {
-    switch (vault.state) {
-        case VaultState::closed:
-            return 0;
-        case VaultState::opening:
-            return clamp((0.25f * vault.timer - 0.35f) / 0.65f, 0, 1);
-        case VaultState::open:
-            return 1;
-        case VaultState::emptied:
-            return 1 - std::min(vault.timer, 1.0f);
-    }
-    return 0;
 }
 
 // The nearest open vault lights the floor before it.

@@ -10,11 +10,11 @@
 
 #include "allocations.h"
 #include "app/play.h"
-#include "base/fatal.h"
 #include "base/text.h"
 #include "full_fight.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "render/render.h"
 #include "render_scene/scene_dynamic.h"
 #include "show.h"
@@ -63,9 +63,7 @@ void first_picture() {
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
     frame_step(app, {}, &renderer->look_panel, instant_now());
     renderer_draw_frame(*renderer, app.game);
-    const auto& picture = renderer->targets.offscreen->texture;
-    if (const auto pixels = gpu_texture_read(renderer->card, picture, 1280, 720); !pixels)
-        fatal(pixels.error());
+    offscreen_read(*renderer);
     figure_print("start of the process to the first picture", process_age(), "s", "< 2");
     figure_print("  processors' time for it", clock_seconds(CLOCK_PROCESS_CPUTIME_ID), "s", "-");
 }

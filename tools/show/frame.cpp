@@ -4,11 +4,11 @@
 
 #include <chrono>
 
-#include "base/fatal.h"
 #include "base/text.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "png.h"
 #include "render/render.h"
 #include "show.h"
@@ -36,13 +36,6 @@ void marine_place(Game& game, Words words) {
     marine.y = level_floor_at(game.level, marine.x, marine.z) + EYE_HEIGHT;
 }
 
-std::vector<uint32_t> picture_read(const Renderer& renderer) {
-    auto pixels =
-        gpu_texture_read(renderer.card, renderer.targets.offscreen->texture, WIDTH, HEIGHT);
-    if (!pixels) fatal(pixels.error());
-    return std::move(*pixels);
-}
-
 // Milliseconds a frame, with the card's own time.
 double frame_time(Renderer& renderer, Game& game) {
     using Clock = std::chrono::steady_clock;
@@ -51,17 +44,16 @@ double frame_time(Renderer& renderer, Game& game) {
         game.clock += TICK;
         renderer_draw_frame(renderer, game);
     }
-    picture_read(renderer);
+    offscreen_read(renderer);
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count() / TIMED_FRAMES;
 }
 
 }  // namespace
 
 void frame_save(Game& game, const std::string& file) {
-    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
-    if (!renderer) fatal(renderer.error());
-    renderer_draw_frame(*renderer, game);
-    png_write(file, picture_read(*renderer), WIDTH, HEIGHT);
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
+    renderer_draw_frame(renderer, game);
+    png_write(file, offscreen_read(renderer), WIDTH, HEIGHT);
 }
 
 namespace {
@@ -72,12 +64,11 @@ int frame_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, level_build(*sector), false);
     marine_place(game, words);
-    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
-    if (!renderer) fatal(renderer.error());
-    renderer_draw_frame(*renderer, game);
-    png_write(words[1], picture_read(*renderer), WIDTH, HEIGHT);
-    fmt::print("{}, {:.1f} ms a frame\n", renderer->card.description, frame_time(*renderer, game));
-    if (const auto reason = renderer_lost_reason(*renderer)) fmt::print("{}\n", *reason);
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
+    renderer_draw_frame(renderer, game);
+    png_write(words[1], offscreen_read(renderer), WIDTH, HEIGHT);
+    fmt::print("{}, {:.1f} ms a frame\n", renderer.card.description, frame_time(renderer, game));
+    if (const auto reason = renderer_lost_reason(renderer)) fmt::print("{}\n", *reason);
     return 0;
 }
 

@@ -1,12 +1,12 @@
 #include <fmt/format.h>
 
-#include "base/fatal.h"
 #include "base/text.h"
 #include "base/trig.h"
 #include "game/game.h"
 #include "game/game_events.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "png.h"
 #include "render/render.h"
 #include "show.h"
@@ -42,25 +42,21 @@ int hits_show(Words words) {
     Player& marine = game.players[0];
     marine.state = IN_PLAY;
     if (words.size() > 3) marine.yaw = text_number<float>(words[3]).value_or(0);
-    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
-    if (!renderer) fatal(renderer.error());
-    fx_step(renderer->fx, game);
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
+    fx_step(renderer.fx, game);
     if (const auto kind = words.size() > 4 ? text_number<uint8_t>(words[4]) : std::nullopt)
         for (const float pitch : {-0.3f, 0.0f, 0.3f})
             hit_place(game, marine, EventKind(*kind % EVENT_KINDS), -0.2f, pitch);
     else
         hits_place(game, marine);
     for (float passed = 0; passed < *seconds; passed += TICK) {
-        fx_step(renderer->fx, game);
+        fx_step(renderer.fx, game);
         game.clock += TICK;
         events_step(game);
     }
     marine.gear.flash_time = 0.08f;
-    renderer_draw_frame(*renderer, game);
-    const auto pixels =
-        gpu_texture_read(renderer->card, renderer->targets.offscreen->texture, WIDTH, HEIGHT);
-    if (!pixels) fatal(pixels.error());
-    png_write(words[0], *pixels, WIDTH, HEIGHT);
+    renderer_draw_frame(renderer, game);
+    png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
     return 0;
 }
 

@@ -4,13 +4,13 @@
 #include <array>
 #include <cmath>
 
-#include "base/fatal.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "game/settings.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "png.h"
 #include "render/render.h"
 #include "render_scene/marines.h"
@@ -142,35 +142,31 @@ void row_play(Renderer& renderer, Game& game, const std::array<Act, 8>& acts, fl
     game.clock += STEP;
 }
 
-void picture_add(std::vector<uint32_t>& sheet, Renderer& renderer, Game& game, uint32_t height) {
+void picture_add(std::vector<uint32_t>& sheet, Renderer& renderer, Game& game) {
     renderer_draw_frame(renderer, game);
-    const auto pixels =
-        gpu_texture_read(renderer.card, renderer.targets.offscreen->texture, WIDTH, height);
-    if (!pixels) fatal(pixels.error());
-    sheet.insert(sheet.end(), pixels->begin(), pixels->end());
+    const auto pixels = offscreen_read(renderer);
+    sheet.insert(sheet.end(), pixels.begin(), pixels.end());
 }
 
 void rows_add(std::vector<uint32_t>& sheet, Game& game) {
-    auto renderer = renderer_create(WIDTH, HEIGHT, 0);
-    if (!renderer) fatal(renderer.error());
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
     for (const auto& acts : ROWS) {
         for (const Act& act : acts) fmt::print("{:<14}", act.name);
         fmt::print("\n");
-        row_play(*renderer, game, acts, 230);
+        row_play(renderer, game, acts, 230);
         SCREEN_SETTINGS.fov = 39;  // the renderer sets its own in the first frame
-        picture_add(sheet, *renderer, game, HEIGHT);
+        picture_add(sheet, renderer, game);
     }
 }
 
 // The four colours at twenty paces, as another marine sees them.
 void view_add(std::vector<uint32_t>& sheet, Game& game) {
-    auto renderer = renderer_create(WIDTH, VIEW_HEIGHT, 270);
-    if (!renderer) fatal(renderer.error());
+    Renderer renderer = offscreen_open(WIDTH, VIEW_HEIGHT, 270);
     SCREEN_SETTINGS.fov = 74;
     game.local_index = game.players.size() - 1;
     game.players.back().state = IN_PLAY;
-    row_play(*renderer, game, ROWS[0], 420);
-    picture_add(sheet, *renderer, game, VIEW_HEIGHT);
+    row_play(renderer, game, ROWS[0], 420);
+    picture_add(sheet, renderer, game);
 }
 
 int marines_show(Words words) {

@@ -36,7 +36,8 @@ void looks_paste(StudioPicture& sheet, const Rig& rig, int side) {
     }
 }
 
-void clip_paste(StudioPicture& sheet, const Rig& rig, const RigClip& clip, float yaw, int side, int y) {
+void clip_paste(StudioPicture& sheet, const Rig& rig, const RigClip& clip, float yaw, int side,
+                int y) {
     StudioCamera camera = camera_for(rig, 1);
     camera.zoom *= 0.75f;  // room for raised arms
     for (int i = 0; i < POSES; ++i) {
@@ -74,7 +75,7 @@ int rig_show(Words words) {
     }
     const int looks = words.size() > 1 ? 0 : 480, side = words.size() > 1 ? 240 : 180;
     StudioPicture sheet = picture_new(std::max(side * POSES, looks * 3 + 320),
-                                std::max(looks + int(strips.size()) * side, 1));
+                                      std::max(looks + int(strips.size()) * side, 1));
     if (looks) looks_paste(sheet, *rig, looks);
     int y = looks;
     for (const auto& [clip, yaw] : strips) {

@@ -1,9 +1,9 @@
 #include <fmt/format.h>
 
-#include "base/fatal.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "png.h"
 #include "render/render.h"
 #include "show.h"
@@ -37,19 +37,16 @@ int shadows_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, dim_hall(), false);
     game.players[0].state = IN_PLAY;
-    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
-    if (!renderer) fatal(renderer.error());
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
     std::vector<uint32_t> sheet;
     for (int i = 0; i < PICTURES; ++i) {
         Machine& machine = game.machines.at(0);
         machine.z = cell_centre(LAMP).z - 60 + 70 * float(i);
         machine.yaw = PI / 2;
         game.clock += 0.2f;
-        renderer_draw_frame(*renderer, game);
-        const auto pixels =
-            gpu_texture_read(renderer->card, renderer->targets.offscreen->texture, WIDTH, HEIGHT);
-        if (!pixels) fatal(pixels.error());
-        sheet.insert(sheet.end(), pixels->begin(), pixels->end());
+        renderer_draw_frame(renderer, game);
+        const auto pixels = offscreen_read(renderer);
+        sheet.insert(sheet.end(), pixels.begin(), pixels.end());
     }
     png_write(words[0], sheet, WIDTH, HEIGHT * PICTURES);
     return 0;

@@ -1,8 +1,8 @@
 #include <fmt/format.h>
 
-#include "base/fatal.h"
 #include "game/game.h"
 #include "game/sectors.h"
+#include "offscreen.h"
 #include "png.h"
 #include "render/render.h"
 #include "show.h"
@@ -53,13 +53,9 @@ int shots_show(Words words) {
     const Vec3 eye{marine.x, marine.y, marine.z};
     shots_place(game, eye + Vec3{230, 95, -230});
     beams_place(game, eye + Vec3{230, 0, -230});
-    auto renderer = renderer_create(WIDTH, HEIGHT, 0);
-    if (!renderer) fatal(renderer.error());
-    renderer_draw_frame(*renderer, game);
-    const auto pixels =
-        gpu_texture_read(renderer->card, renderer->targets.offscreen->texture, WIDTH, HEIGHT);
-    if (!pixels) fatal(pixels.error());
-    png_write(words[0], *pixels, WIDTH, HEIGHT);
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
+    renderer_draw_frame(renderer, game);
+    png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
     return 0;
 }
 

@@ -2,9 +2,9 @@
 
 #include <fmt/format.h>
 
-#include "base/fatal.h"
 #include "game/game.h"
 #include "game/sectors.h"
+#include "offscreen.h"
 #include "png.h"
 #include "render/render.h"
 #include "render/render_passes.h"
@@ -56,21 +56,17 @@ int sprites_show(Words words) {
     if (words.size() != 1) return 1;
     Game game = game_new(0);
     sector_enter(game, level_build(0), false);
-    auto renderer = renderer_create(WIDTH, HEIGHT, 0);
-    if (!renderer) fatal(renderer.error());
-    renderer_draw_frame(*renderer, game);
+    Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
+    renderer_draw_frame(renderer, game);
 
-    std::erase_if(renderer->frame.models.draws, [](const DrawItem& item) { return item.in_hand; });
-    SpriteBuilder& out = renderer->frame.sprites;
-    sprites_clear(out, renderer->frame.view);
+    offscreen_hide_hands(renderer);
+    SpriteBuilder& out = renderer.frame.sprites;
+    sprites_clear(out, renderer.frame.view);
     for (int row = 0; row < AGES; ++row) row_push(out, row);
     sprites_join_drawings(out);
-    render_frame_send(*renderer);
-    render_passes_draw(*renderer);
-    const auto pixels =
-        gpu_texture_read(renderer->card, renderer->targets.offscreen->texture, WIDTH, HEIGHT);
-    if (!pixels) fatal(pixels.error());
-    png_write(words[0], *pixels, WIDTH, HEIGHT);
+    render_frame_send(renderer);
+    render_passes_draw(renderer);
+    png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
     return 0;
 }
 

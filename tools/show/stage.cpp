@@ -10,6 +10,7 @@
 #include "game/sectors.h"
 #include "hud/hud_status.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "render/render_passes.h"
 #include "render/weapon_sway.h"
 
@@ -19,13 +20,11 @@ constexpr Cell MARINE_CELL{20, 8};  // of sector 0
 constexpr uint32_t SECTOR = 0;
 
 StudioPicture picture_read(const Renderer& renderer) {
-    const auto pixels = gpu_texture_read(renderer.card, renderer.targets.offscreen->texture,
-                                         STAGE_WIDTH, STAGE_HEIGHT);
-    if (!pixels) fatal(pixels.error());
+    const auto pixels = offscreen_read(renderer);
     StudioPicture picture = picture_new(STAGE_WIDTH, STAGE_HEIGHT);
     for (size_t i = 0; i < picture.pixels.size(); ++i) {
         auto part = [&](int shift) {
-            return std::pow(float((*pixels)[i] >> shift & 255) / 255, 2.2f);
+            return std::pow(float(pixels[i] >> shift & 255) / 255, 2.2f);
         };
         picture.pixels[i] = {part(16), part(8), part(0)};
     }
@@ -87,9 +86,7 @@ ModelStage stage_open() {
     marine.gear.owned = 255;
     std::ranges::copy(AMMO_CAP, marine.gear.ammo.begin());
     game.hud = {};
-    auto renderer = renderer_create(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
-    if (!renderer) fatal(renderer.error());
-    stage.renderer = std::move(*renderer);
+    stage.renderer = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
     return stage;
 }
 
@@ -126,8 +123,6 @@ StudioPicture stage_picture_bare(ModelStage& stage) {
         renderer_draw_frame(renderer, stage.game);
     }
     page_clear(renderer);
-    SceneBuilder& models = renderer.frame.models;
-    for (const DrawItem& item : models.draws)
-        if (item.in_hand) models.insts[item.inst] = {};  // of no size
+    offscreen_hide_hands(renderer);
     return picture_again(renderer);
 }

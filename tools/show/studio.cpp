@@ -292,7 +292,7 @@ StudioCamera camera_flat(const Rig& rig) {
 }
 
 StudioPicture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
-                   int height) {
+                         int height) {
     std::vector<Triangle> triangles;
     float reach = 1;
     for (const Figure& figure : figures) {
@@ -326,8 +326,8 @@ StudioPicture studio_lit(const std::vector<Figure>& figures, const StudioCamera&
     return halved(picture);
 }
 
-StudioPicture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
-                       int height) {
+StudioPicture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera,
+                             int width, int height) {
     std::vector<Triangle> triangles;
     for (const Figure& figure : figures) figure_add(triangles, figure);
     const Sight sight = sight_of(triangles, view_of(camera), width, height);
