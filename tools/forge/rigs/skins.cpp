@@ -9,7 +9,7 @@ constexpr SkinStats SKIN_STATS[SKINS] = {
     {0,        2.3f, 1.1f, 0.6f, 0.8f, true }, // TRIM
     {0x343A40, 2.0f, 1.2f, 0.3f, 0.5f, false}, // IRON
     {0x6C7A84, 2.5f, 1.2f, 1.2f, 0.8f, false}, // STEEL
-    {0xB8802A, 3.0f, 0.8f, 1.3f, 1,    false}, // AMBER
+    {0x8E6430, 2.1f, 0.9f, 1.8f, 1,    false}, // AMBER
     {0xC08A28, 3.2f, 0.6f, 1,    1,    false}, // HAZARD
     {0x343A40, 2.2f, 1,    0,    1,    false}, // GRILLE
     {0x543C30, 2.4f, 0.8f, 1,    1,    false}, // RUST

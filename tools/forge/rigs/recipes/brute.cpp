@@ -35,9 +35,9 @@ static void brute_frame(Rig& r) {
              .shape = {{0, 2.8}, {0.75, 2.8}, {1, 3.8}},
              .sides = 6,
              .skin = SOOT});  // one stack
-    beam(r, {.from = {1, 59, 12},
-             .to = {2, 57, 20},
-             .shape = {{0, 12, 12}, {1, 9, 9}},
+    beam(r, {.from = {0, 59, 9},
+             .to = {1, 58, 23},
+             .shape = {{0, 18, 17}, {1, 14, 13}},
              .skin = IRON,
              .both = true});  // yoke
 
@@ -197,7 +197,7 @@ static void brute_clips(Rig& r) {
          "chassis x-6 y-11 nod-8; body nod-20; head nod22; armor y5 nod-10; arm nod-42 out30; fore "
          "nod-6; leg_foot z5");
     pose(r, "smash_told",
-         "chassis x-4 y1 nod5; body nod8; head nod-6; armor out84 y9 z7; arm out84; fore out92; "
+         "chassis x-4 y1 nod5; body nod8; head nod-6; armor out84 y7 z2; arm out84; fore out92; "
          "leg_foot z4");
     pose(r, "smashed",
          "chassis x5 y-10 nod-10; body nod-28; head nod34; arm nod78.4 out-6; fore nod-8; "

@@ -22,13 +22,13 @@ static void spitter_frame(Rig& r) {
              .sides = 6,
              .skin = TRIM});  // filler cap, off the middle
     beam(r, {.from = {-2, 44, 0},
-             .to = {9, 48.6, 0},
-             .shape = {{0, 6, 6}, {1, 5, 5}},
+             .to = {10, 48.2, 0},
+             .shape = {{0, 9, 9}, {1, 6.6, 6.6}},
              .skin = IRON});  // carries the hood
-    hose(r, {.along = {{-3, 33, 11}, {7, 28, 12.4}, {17, 26.6, 9}, {22.4, 28.6, 0}},
-             .radius = 2.3,
+    hose(r, {.along = {{-3, 30, 11}, {6, 25.6, 11}, {15, 24, 6.5}, {21.6, 27.6, 0}},
+             .radius = 1.8,
              .sides = 6,
-             .skin = TRIM});  // pipe round the right side
+             .skin = IRON});  // pipe round the right side
     beam(r, {.from = {0, 29, -10},
              .to = {22, 28.4, -0.6},
              .shape = {{0, 2, 3}, {1, 1.8, 2}},
@@ -49,20 +49,19 @@ static void spitter_frame(Rig& r) {
              .shape = {{0, 5.2}, {0.5, 5.9}, {1, 3.4}},
              .glow = 0x40C020});  // glass sac
     part(r, "jaw", "body", {4, 34, 0});
-    slab(r, {.plan = {{1, -8.4},
-                      {14.6, -7.6},
-                      {18.4, -4.6},
-                      {18.4, 4.6},
-                      {14.6, 7.6},
-                      {1, 8.4},
-                      {1, 7},
-                      {13.6, 6.2},
-                      {16.4, 4},
-                      {16.4, -4},
-                      {13.6, -6.2},
-                      {1, -7}},
-             .across = {29.6, 41.4},
-             .skin = STEEL});  // shovel
+    slab(r, {.side = {{1, 33}, {1, 40}, {14, 42}, {18.6, 41}, {18.2, 30}, {13, 28}},
+             .across = {6.4, 7.8},
+             .skin = TRIM,
+             .both = true});
+    slab(r, {.face = {{-7.6, 41.4}, {7.6, 41.4}, {7, 31}, {3.4, 27.6}, {-3.4, 27.6}, {-7, 31}},
+             .across = {16.6, 18.8},
+             .skin = TRIM});
+    for (float z : {-5.7f, -1.9f, 1.9f, 5.7f})
+        box(r, {.x = {16, 19.6},
+                .y = {40, 46},
+                .z = {z - 1.5f, z + 1.5f},
+                .top = {.x = {18.6, 19.4}, .z = {z - 0.4f, z + 0.4f}},
+                .skin = STEEL});  // teeth
 
     part(r, "gun", "body", {14, 33, 0});
     drum(r, {.from = {21, 28.4, 0},
@@ -70,7 +69,6 @@ static void spitter_frame(Rig& r) {
              .shape = {{0, 1.9}, {0.72, 1.9}, {0.76, 3.8}, {1, 3.8}},
              .sides = 6,
              .skin = TRIM});
-    paint(r, {.skin = STEEL, .y = {38, 42.7}});
     paint(r, {.skin = SOOT, .x = {21.6, 26.4}, .y = {42.6, 45}, .z = {-2.4, 2.4}});
     part(r, "muzzle", "gun", {24, 43, 0});
 
@@ -163,7 +161,8 @@ static void spitter_clips(Rig& r) {
          "chassis x4 y-2 nod-6; body nod-16; head nod12; jaw nod-30; weak x-3; leg1_foot x5; "
          "leg-1_foot x-4");
     pose(r, "bite_told",
-         "chassis x-7 y3 nod12; body nod16; head nod-10; jaw nod-86; leg1_foot x8; leg-1_foot x-7");
+         "chassis x-6 y3 nod10; body nod20; head nod-22; gun nod-74; jaw nod-80; leg1_foot x5; "
+         "leg-1_foot x-5");
     pose(r, "bitten",
          "chassis x7 y-5 nod-10; body nod-20; head nod16; jaw nod4; leg1_foot x12; leg-1_foot x-7 "
          "nod-20");

@@ -155,7 +155,7 @@ static void warrior_frame(Rig& r) {
 
 // Armoured: a brow, square shoulders, belly, back and a jacket round the cannon.
 static void warrior_plates(Rig& r) {
-    r.hull = 0x3A3E44;
+    r.hull = 0x323F4E;
     part(r, "plate0", "head", {6, 58, 0});
     box(r, {.x = {-2.4, 15},
             .y = {57.4, 62},
@@ -184,7 +184,7 @@ static void warrior_plates(Rig& r) {
 // Champion: a mast with a pennant plate behind the cell, a shroud on the barrel, a lamp on the
 // cannon.
 static void warrior_crest(Rig& r) {
-    r.hull = 0x303438;
+    r.hull = 0x283340;
     r.rust = 0.1;
     part(r, "mast", "body", {-18, 54, -14}, 0.05);
     beam(r, {.from = {-16, 50, -12},
@@ -355,7 +355,7 @@ static void warrior_clips(Rig& r) {
 }
 
 static Rig warrior(Rank rank) {
-    Rig r{.name = "warrior", .hull = 0x4E5258, .rust = 0.25};
+    Rig r{.name = "warrior", .hull = 0x42566C, .rust = 0.25};
     warrior_frame(r);
     if (rank == ARMOURED) warrior_plates(r);
     if (rank == CHAMPION) warrior_crest(r);
