@@ -21,20 +21,25 @@ std::vector<Bone> ragdoll_bones(const Ragdoll& ragdoll, const Rig& rig,
     return bones;
 }
 
-// The rig of the weapon that the dead machine still has on its shoulder.
+// Whether anything is left of the machine's weapons. Some kinds have none that could break.
+bool keeps_weapon(const Machine& machine) {
+    const auto zones = machine_zones(machine.kind);
+    bool has_lost = false;
+    for (size_t i = 0; i < zones.size(); ++i) {
+        if (zones[i].zone_class != ZoneClass::weapon) continue;
+        if (!(machine.parts.broken_zones >> i & 1)) return true;
+        has_lost = true;
+    }
+    return !has_lost;
+}
+
+// The rig of what the dead machine still carries on its shoulder.
 std::optional<size_t> weapon_left(const ScenePass& pass, const Ragdoll& ragdoll) {
     const auto dead = std::ranges::find_if(pass.game.machines, [&](const Machine& machine) {
         return machine.id == ragdoll.owner && !machine.alive;
     });
-    if (dead == pass.game.machines.end()) return {};
-    const auto zones = machine_zones(dead->kind);
-    bool has_lost = false;
-    for (size_t i = 0; i < zones.size(); ++i) {
-        if (zones[i].zone_class != ZoneClass::weapon) continue;
-        if (!(dead->parts.broken_zones >> i & 1)) return scene_shoulder_rig(pass, *dead);
-        has_lost = true;
-    }
-    return has_lost ? std::nullopt : scene_shoulder_rig(pass, *dead);
+    if (dead == pass.game.machines.end() || !keeps_weapon(*dead)) return {};
+    return scene_shoulder_rig(pass, *dead);
 }
 
 void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
@@ -68,10 +73,8 @@ SceneBall ragdoll_ball(const Ragdoll& ragdoll) {
     if (ragdoll.bodies.empty()) return ball;
     for (const RagdollBody& body : ragdoll.bodies) ball.centre += body.position;
     ball.centre *= 1 / float(ragdoll.bodies.size());
-    for (const RagdollBody& body : ragdoll.bodies) {
-        const float half = length(body.capsule_end - body.capsule_start) / 2 + body.radius;
-        ball.radius = std::max(ball.radius, half + length(body.position - ball.centre));
-    }
+    for (const RagdollBody& body : ragdoll.bodies)
+        ball.radius = std::max(ball.radius, length(body.position - ball.centre) + body.reach);
     return ball;
 }
 

@@ -34,6 +34,7 @@ struct RagdollBody {
     Vec3 capsule_start{};
     Vec3 capsule_end{};
     float radius = 0;
+    float reach = 0;  // of the capsule from the centre
 };
 
 struct RagdollJoint {
@@ -45,9 +46,9 @@ struct RagdollJoint {
     Vec3 anchor_b{};
     Vec3 twist_axis{};
     Vec3 swing_axis{};
-    float hinge_offset = 0;    // the bend at rest
-    float hinge_sign = 1;      // the side to which it bends
-    bool is_at_limit = false;  // in this substep
+    float hinge_offset = 0;  // the bend at rest
+    float hinge_sign = 1;    // the side to which it bends
+    Vec3 stop{};  // the axis about which it was turned back in this substep, 0 when it was free
 };
 
 // Every part of the rig rides on one of the bodies.

@@ -98,6 +98,7 @@ void body_fit_capsule(RagdollBody& body, Vec3 size, Vec3 middle) {
     const float along = dot(middle - body.centre, axis);
     body.capsule_start = axis * (along - half);
     body.capsule_end = axis * (along + half);
+    body.reach = std::abs(along) + half + body.radius;
 }
 
 // Corners of the body, so that it feels the ground on all sides. Large bodies need more of them, or
@@ -143,7 +144,7 @@ void body_shape(RagdollBody& body, const Points& points) {
 void body_shape_bare(RagdollBody& body, Vec3 pivot) {
     body.centre = pivot;
     body.inverse_inertia = {0.1f, 0.1f, 0.1f};
-    body.radius = 1;
+    body.radius = body.reach = 1;
 }
 
 // What everything hangs on is never lighter than the trunk.

@@ -45,13 +45,15 @@ std::optional<Contact> wall_contact(const Level& level, Cell cell, Vec3 point) {
 
 std::optional<Contact> contact_at(const Level& level, Vec3 point) {
     const Cell cell = world_cell_at(point.x, point.z);
-    if (!is_free(level, cell, point.y)) return wall_contact(level, cell, point);
-    const float floor = world_floor_at(level, cell), ceiling = world_ceiling_at(level, cell);
+    const float floor = world_floor_at(level, cell);
+    if (floor > point.y + STEP || !world_cell_is_free(level, cell))
+        return wall_contact(level, cell, point);
     if (point.y < floor)
         return Contact{
             {0, 1, 0},
             floor - point.y
         };
+    const float ceiling = world_ceiling_at(level, cell);
     if (point.y > ceiling)
         return Contact{
             {0, -1, 0},

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr float SMALLEST_TURN = 1e-7f;  // below it a sine is its angle
-
 constexpr float radians(float degrees) {
     return degrees * (PI / 180);
 }
@@ -61,7 +59,9 @@ Quat cone_hold(const RagdollJoint& joint, Quat turn) {
     const float excess = std::max(length(Vec2{ahead / reach, aside / reach_aside}), 1.0f);
 
     const float limit = radians(most_twist);
-    const float held_twist = clamp(twist_about(turn, along), -limit, limit);
+    const float own_twist = twist_about(turn, along);
+    const float held_twist = clamp(own_twist, -limit, limit);
+    if (excess <= 1 && held_twist == own_twist) return turn;
     return rotation_by(swing * (1 / excess)) * rotation_by(along * held_twist);
 }
 
@@ -80,9 +80,7 @@ Quat joint_hold(const RagdollJoint& joint, Quat turn) {
 }
 
 // A third of the way, and slowly: joints that snap back would make the body twitch.
-void correct_rotation(RagdollBody& a, RagdollBody& b, Vec3 turn) {
-    const float angle = length(turn);
-    const Vec3 axis = turn * (1 / angle);
+void correct_rotation(RagdollBody& a, RagdollBody& b, Vec3 axis, float angle) {
     const Vec3 response_a = twist_response(a, axis), response_b = twist_response(b, axis);
     const float response = std::max(dot(axis, response_a) + dot(axis, response_b), 1e-9f);
     const float twist = std::min(0.35f * angle, 0.05f) / response;
@@ -102,16 +100,24 @@ void correct_distance(RagdollBody& a, Vec3 offset_a, RagdollBody& b, Vec3 offset
 
 }  // namespace
 
+// Most turns of a substep are small. Three terms of a series give them to the last bit, and in a
+// quarter of the time.
 Vec3 rotation_vector(Quat turn) {
     const auto [x, y, z, w] = short_way(turn);
     const Vec3 axis{x, y, z};
+    const float square = dot(axis, axis) / std::max(w * w, 1e-9f);
+    if (square < 0.002f) return axis * (2 / w * (1 - square * (1 / 3.0f - square / 5)));
     const float size = length(axis);
-    return axis * (size < SMALLEST_TURN ? 2 : 2 * arc_tangent(size, w) / size);
+    return axis * (2 * arc_tangent(size, w) / size);
 }
 
 Quat rotation_by(Vec3 vector) {
-    const float angle = length(vector);
-    if (angle < SMALLEST_TURN) return normalized({vector.x / 2, vector.y / 2, vector.z / 2, 1});
+    const float square = dot(vector, vector);
+    if (square < 0.01f) {
+        const Vec3 axis = vector * (0.5f - square * (1 / 48.0f - square / 3840));
+        return {axis.x, axis.y, axis.z, 1 - square * (1 / 8.0f - square / 384)};
+    }
+    const float angle = std::sqrt(square);
     const auto [c, s] = heading_direction(angle / 2);
     const Vec3 axis = vector * (s / angle);
     return {axis.x, axis.y, axis.z, c};
@@ -154,8 +160,10 @@ void solve_joint(Ragdoll& ragdoll, RagdollJoint& joint) {
     RagdollBody& b = ragdoll.bodies[joint.body_b];
     const Quat turn = short_way(inverse(a.orientation) * b.orientation);
     const Vec3 back = rotation_vector(joint_hold(joint, turn) * inverse(turn));
-    joint.is_at_limit = length(back) > 1e-5f;
-    if (joint.is_at_limit) correct_rotation(a, b, a.orientation * back);
+    const float angle = length(back);
+    const bool is_beyond = angle > 1e-5f;
+    joint.stop = is_beyond ? a.orientation * back * (1 / angle) : Vec3{};
+    if (is_beyond) correct_rotation(a, b, joint.stop, angle);
     joint_close(ragdoll, joint);
 }
 
@@ -172,6 +180,9 @@ void joint_close(Ragdoll& ragdoll, const RagdollJoint& joint) {
 void solve_contact_pair(Ragdoll& ragdoll, std::pair<size_t, size_t> pair) {
     RagdollBody& a = ragdoll.bodies[pair.first];
     RagdollBody& b = ragdoll.bodies[pair.second];
+    const Vec3 way = a.position - b.position;
+    const float reach = a.reach + b.reach;
+    if (dot(way, way) > reach * reach) return;
     const auto end = [](const RagdollBody& body, Vec3 point) {
         return body.position + body.orientation * point;
     };

@@ -66,14 +66,15 @@ void body_take_speed(RagdollBody& body, float seconds) {
         rotation_vector(body.orientation * inverse(body.substep_orientation)) * (1 / seconds);
 }
 
-// Joints are stiff: what they join turns more and more alike. Against a stop they hardly bounce.
+// Joints are stiff: what they join turns more and more alike. Stops do not bounce.
 void joint_share_spin(Ragdoll& ragdoll, const RagdollJoint& joint, float stiffness) {
     constexpr float AT_STOP = 0.6f;
     RagdollBody& a = ragdoll.bodies[joint.body_a];
     RagdollBody& b = ragdoll.bodies[joint.body_b];
     const float light_a = a.inverse_inertia.y, light_b = b.inverse_inertia.y;
-    const float share = joint.is_at_limit ? AT_STOP : stiffness;
-    const Vec3 change = (a.spin - b.spin) * (share / (light_a + light_b));
+    const Vec3 difference = a.spin - b.spin;
+    const Vec3 at_stop = joint.stop * dot(difference, joint.stop);
+    const Vec3 change = (difference * stiffness + at_stop * AT_STOP) * (1 / (light_a + light_b));
     a.spin -= change * light_a;
     b.spin += change * light_b;
 }
