@@ -1,36 +1,108 @@
 #include <gtest/gtest.h>
 
+#include "allocations.h"
+#include "base/numbers.h"
 #include "base/parallel.h"
 #include "fall.h"
 #include "game/game.h"
+
+namespace {
+
+const NamedRig& rig_named(std::string_view name) {
+    return *std::ranges::find(rigs_shared(), name, &NamedRig::name);
+}
+
+}  // namespace
+
+TEST(Ragdolls, HaveTheBodiesOfTheirKind) {
+    const std::pair<std::string_view, size_t> cases[] = {
+        {"grey",                         13},
+        {"marine_yellow",                13},
+        {"boss_broodmother_champion",    21},
+        {"driller_armoured",             4 },
+        {"boss_overlord_champion_giant", 0 },
+        {"coil_head",                    0 },
+        {"decor_crate",                  0 },
+    };
+    for (const auto& [name, bodies] : cases) {
+        const auto ragdoll = fall_begin(rig_named(name), fall_ground(0));
+        EXPECT_EQ(ragdoll ? ragdoll->bodies.size() : 0, bodies) << name;
+    }
+}
+
+// A machine that dies does not jump: what hangs on each part stays where it was.
+TEST(Ragdolls, StartWhereTheMachineStood) {
+    const auto& [name, rig] = rig_named("brute");
+    const std::vector<PartMatrix> pose = rig_pose_evaluate(rig,
+                                                           std::array{
+                                                               ClipLayer{.clip = 1, .time = 0.4f}
+    },
+                                                           {.body_yaw = 0.5f});
+    const RagdollStart start{
+        .rig_name = name, .pose = pose, .position = {100, 20, 300},
+                .yaw = PI / 2
+    };
+    const auto ragdoll = ragdoll_build(7, rig, start, {}, {});
+    const std::vector<PartMatrix> drawn = ragdoll_bone_matrices(*ragdoll, 0.3f);
+    for (size_t i = 0; i < rig.positions.size(); ++i) {
+        const size_t part = rig.bindings[i].a;
+        const Vec3 posed = pose[part] * rig.positions[i];  // +x turns toward +z
+        const Vec3 stood = Vec3{-posed.z, posed.y, posed.x} + start.position;
+        ASSERT_LT(length(drawn[part] * rig.positions[i] - stood), 0.01f) << rig.parts[part].name;
+    }
+}
+
+// A cylinder on the thigh and its rod, which ends on the shin.
+TEST(Ragdolls, PistonsReachFromEndToEnd) {
+    NamedRig brute = rig_named("brute");
+    Rig& rig = brute.rig;
+    const size_t thigh = *rig_part(rig, "leg1"), shin = *rig_part(rig, "leg1_shin");
+    const size_t cylinder = rig.parts.size(), rod = cylinder + 1;
+    const Vec3 top = rig.parts[thigh].pivot + Vec3{6, 0, 0};
+    const Vec3 foot = rig.parts[shin].pivot + Vec3{6, 0, 0};
+    rig.parts.push_back({thigh, "piston", top});
+    rig.parts.push_back({thigh, "piston_rod", foot});
+
+    const Level floor = fall_ground(0);
+    Ragdoll ragdoll = *fall_begin(brute, floor);
+    for (int tick = 0; tick < 40; ++tick) ragdoll_step(ragdoll, TICK, floor);
+    const std::vector<PartMatrix> drawn = ragdoll_bone_matrices(ragdoll, 1);
+    const Vec3 start = drawn[thigh] * top, end = drawn[shin] * foot;
+    EXPECT_LT(length(drawn[cylinder] * top - start), 0.01f);
+    EXPECT_LT(length(drawn[rod] * foot - end), 0.01f);
+    const Vec3 line = drawn[cylinder].rotation * (foot - top);
+    EXPECT_GT(dot(line, end - start), 0.999f * length(line) * length(end - start));
+    EXPECT_GT(std::abs(length(end - start) - length(foot - top)), 1);  // the knee has bent
+}
 
 // `show falls` pictures the same.
 TEST(Ragdolls, ComeToRestInOnePiece) {
     struct Fall {
         const NamedRig* rig;
         const Level* level;
-        bool is_still = false;
-        FallFaults faults{};
+        Ragdoll ragdoll;
+        size_t allocations = 0;
     };
     const Level floor = fall_ground(0), steps = fall_ground(24);
     std::vector<Fall> falls;
     for (const NamedRig& rig : rigs_shared())
         for (const Level* const level : {&floor, &steps})
-            if (fall_begin(rig, *level)) falls.push_back({&rig, level});
-    EXPECT_EQ(falls.size(),
-              2 * (18 * 3 + 5));  // 18 machines in three ranks, marines in five colours
+            if (auto ragdoll = fall_begin(rig, *level)) falls.push_back({&rig, level, *ragdoll});
+    EXPECT_EQ(falls.size(), 2 * (18 * 3 + 5));  // machines in three ranks, marines in five colours
 
     parallel_for(falls.size(), [&](size_t i) {
-        Ragdoll ragdoll = *fall_begin(*falls[i].rig, *falls[i].level);
-        while (ragdoll.age < 7) ragdoll_step(ragdoll, TICK, *falls[i].level);
-        falls[i].is_still = ragdoll.frozen;
-        falls[i].faults = fall_judge(falls[i].rig->rig, ragdoll, *falls[i].level);
+        auto& [rig, level, ragdoll, allocations] = falls[i];
+        const size_t before = allocations_counted();
+        while (ragdoll.age < 7) ragdoll_step(ragdoll, TICK, *level);
+        allocations = allocations_counted() - before;
     });
-    for (const auto& [rig, level, is_still, faults] : falls) {
+    for (const auto& [rig, level, ragdoll, allocations] : falls) {
         SCOPED_TRACE(rig->name);
-        EXPECT_TRUE(is_still);
-        EXPECT_LT(faults.gap, 2);
-        EXPECT_LT(faults.bend, 15);
-        EXPECT_LT(faults.depth, level == &floor ? 6 : 30);
+        const auto [gap, bend, depth] = fall_judge(rig->rig, ragdoll, *level);
+        EXPECT_TRUE(ragdoll.frozen);
+        EXPECT_EQ(allocations, 0);
+        EXPECT_LT(gap, 1.5f);
+        EXPECT_LT(bend, 15);
+        EXPECT_LT(depth, level == &floor ? 5 : 12);
     }
 }
