@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "game/game_tick.h"
+#include "game/parts.h"
 #include "levels/world.h"
 #include "rigs/ragdoll.h"
 
@@ -72,6 +73,15 @@ bool has_fallen_out_of_the_world(const Ragdoll& ragdoll) {
     return !(sum / float(ragdoll.bodies.size()) > LOWEST_BODY);
 }
 
+// However long it has lain there, it rides with the lift.
+bool is_carried(const Level& level, const Ragdoll& ragdoll) {
+    return std::ranges::any_of(ragdoll.bodies, [&](const RagdollBody& body) {
+        const Cell cell = world_cell_at(body.position.x, body.position.z);
+        const MovingFloor* const lift = world_lift_at(level, cell);
+        return lift && lift->moving;
+    });
+}
+
 }  // namespace
 
 void game_save_previous_positions(Game& game) {
@@ -94,7 +104,9 @@ void particles_step(Game& game) {
 }
 
 void ragdolls_step(Game& game) {
+    const bool lifts_move = std::ranges::any_of(game.level.lifts, &MovingFloor::moving);
     for (Ragdoll& ragdoll : game.ragdolls) {
+        if (lifts_move && ragdoll.frozen && is_carried(game.level, ragdoll)) ragdoll_wake(ragdoll);
         ragdoll_step(ragdoll, TICK, game.level);
         if (ragdoll.fade > 0) ragdoll.fade += 0.01f;
     }

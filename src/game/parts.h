@@ -58,4 +58,7 @@ void ragdoll_break_joints(Ragdoll& ragdoll, Vec3 point, float impulse, float sha
 // In place of an earlier one of the same owner; the oldest fades when there are too many.
 void ragdolls_remove_owner(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll);
 
+// Lets a body move again that has come to rest.
+void ragdoll_wake(Ragdoll& ragdoll);
+
 void ragdoll_pull(Ragdoll& ragdoll, Vec3 point, float radius, float strength, float speed_cap);

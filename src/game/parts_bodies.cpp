@@ -28,11 +28,6 @@ bool limb_breaks(const RagdollJoint& joint, uint8_t owner, float share) {
     return float(roll % 1000) < 1000 * share;
 }
 
-void body_wake(Ragdoll& ragdoll) {
-    ragdoll.frozen = false;
-    ragdoll.rest_time = 0;
-}
-
 }  // namespace
 
 std::optional<Ragdoll> machine_ragdoll_from_pose(const Game& game, const Machine& machine,
@@ -84,8 +79,14 @@ void ragdoll_break_joints(Ragdoll& ragdoll, Vec3 point, float impulse, float sha
         body.spin += Vec3{out.z, 0, -out.x} * (0.025f * kick);
         if (i < 2) body.spin += {tumble.x, 0, tumble.z};
     }
-    body_wake(ragdoll);
+    ragdoll_wake(ragdoll);
     ragdoll.age = 0;
+}
+
+void ragdoll_wake(Ragdoll& ragdoll) {
+    ragdoll.frozen = false;
+    ragdoll.rest_time = 0;
+    ragdoll.age = std::min(ragdoll.age, 3.0f);  // old bodies would stop at once
 }
 
 void ragdolls_remove_owner(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll) {
@@ -131,7 +132,7 @@ void debris_blow(Game& game, Vec3 centre, float reach, float debris_speed, float
                 unit_vector(offset * (1 / std::max(distance, 1.0f)) + Vec3{0, 0.55f, 0});
             body.velocity += way * speed;
             body.spin += Vec3{way.z, 0, -way.x} * (0.03f * speed);
-            body_wake(ragdoll);
+            ragdoll_wake(ragdoll);
         }
     }
 }
