@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "game/game.h"
 #include "render_scene/scene_static.h"
 #include "render_scene/shot_looks.h"
@@ -135,4 +137,24 @@ TEST(Drawn, TheWayOutBurnsOnceTheBossHasFallen) {
     };
     EXPECT_LT(light(false), 0.1f);
     EXPECT_GT(light(true), 1);
+}
+
+TEST(Drawn, TheFloorWarnsWhereAShellComesDown) {
+    Game game;
+    game.level = level_from_map("...");
+    const auto warning = [&](ProjectileType type, float age, float height) {
+        game.projectiles = {
+            {.x = 96, .z = 32, .y = height, .dy = -1, .age = age, .type = type}
+        };
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        scene_build_static(game, {}, {}, {}, out);
+        const auto ring = std::ranges::find_if(out.flats, [](const SpriteVert& corner) {
+            return (corner.kind.shape & 0xFF) == uint32_t(SpriteShape::target);
+        });
+        return ring == out.flats.end() ? -1 : ring->light.w;
+    };
+    EXPECT_EQ(warning(ProjectileType::falling_shell, 0, 150), 0);
+    EXPECT_NEAR(warning(ProjectileType::falling_shell, 2, 144), 0.846f, 0.001f);
+    EXPECT_EQ(warning(ProjectileType::bolt, 2, 144), -1);
 }

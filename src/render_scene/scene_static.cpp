@@ -8,6 +8,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_muzzle_flash(pass);
     drawn_lamps(pass);
     drawn_finds(pass);
+    drawn_warnings(pass);
     drawn_shots(pass);
     drawn_events(pass);
     drawn_exit(pass);

@@ -38,6 +38,7 @@ void drawn_particles(SpritePass& pass);
 void drawn_muzzle_flash(SpritePass& pass);
 void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
+void drawn_warnings(SpritePass& pass);
 void drawn_shots(SpritePass& pass);
 void drawn_events(SpritePass& pass);
 void drawn_exit(SpritePass& pass);

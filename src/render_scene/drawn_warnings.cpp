@@ -1,0 +1,66 @@
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/numbers.h"
+#include "levels/world.h"
+#include "render_scene/scene_static.h"
+
+// Rings on the floor where shells from above will land: as wide as the blast, filling up and
+// blinking faster as the shell comes.
+
+namespace {
+
+struct LandingRing {
+    float radius;
+    Vec3 colour;
+};
+
+std::optional<LandingRing> landing_ring(ProjectileType type) {
+    if (type == ProjectileType::falling_shell)
+        return LandingRing{
+            72, {1, 0.26f, 0.08f}
+        };
+    if (type == ProjectileType::falling_acid)
+        return LandingRing{
+            60, {0.62f, 1, 0.14f}
+        };
+    return {};
+}
+
+// 0 when it has just been fired, 1 at the floor.
+float closeness(const Projectile& shell, float floor) {
+    constexpr float WARNING_TIME = 1.3f;
+    const float to_go = std::max({WARNING_TIME - shell.age, (shell.y - floor) / 720, 0.0f});
+    return clamp(1 - to_go / WARNING_TIME, 0, 1);
+}
+
+SpriteKind ring_kind(const Projectile& shell, float radius) {
+    const auto raster = truncate_to<uint32_t>(clamp(1.2f * radius, 24, 96));
+    const auto seed = truncate_to<uint32_t>(std::abs(0.37f * shell.x + 0.11f * shell.z)) % 997;
+    return sprite_kind(SpriteShape::target, MARK_DRAWN, raster << 16 | seed << 1);
+}
+
+void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& ring) {
+    constexpr float LIFT = 0.7f;
+    const Level& level = pass.game.level;
+    const float floor = level_floor_at(level, shell.x, shell.z);
+    const float near = closeness(shell, floor);
+    const Vec3 centre{shell.x, floor + LIFT, shell.z};
+    floor_drawing_push(pass.out, level, centre, ring.radius, LIFT, lit(ring.colour, near),
+                       ring_kind(shell, ring.radius),
+                       view_depth(pass.out.view, centre) + ring.radius);
+
+    const float blink = 0.7f + 0.3f * std::sin((16 * near + 9) * pass.game.clock);
+    const float size = 1.25f * ring.radius;
+    sprite_quad_push(pass.out.glows, {shell.x, floor + 1.3f, shell.z}, {size, 0, 0}, {0, 0, size},
+                     lit(ring.colour, (0.25f + 0.45f * near) * blink),
+                     sprite_kind(SpriteShape::halo));
+}
+
+}  // namespace
+
+void drawn_warnings(SpritePass& pass) {
+    for (const Projectile& shell : pass.game.projectiles)
+        if (const auto ring = landing_ring(shell.type)) warning_push(pass, shell, *ring);
+}
