@@ -11,7 +11,9 @@
 
 namespace {
 
-// --- Vaults ---
+constexpr Vec3 WEAPON_COLOUR{0.4f, 0.9f, 1};
+
+// --- Weapons ---
 
 // 0 to 1. It comes late in the opening and goes with the last weapon.
 float vault_light(const Vault& vault) {
@@ -41,6 +43,25 @@ void vault_beam_push(SpritePass& pass, const Vault& vault) {
     const Vec3 across = unit(cross({0, 1, 0}, centre - pass.out.view.eye)) * (height * SLOPE);
     sprite_quad_push(pass.out.glows, centre, across, {0, height / 2, 0},
                      {1, 0.97f, 0.9f, 1.6f * strength}, sprite_kind(SpriteShape::shaft));
+}
+
+// The weapon in it shines through the glass, and more once it is open.
+void vault_glow_push(SpriteBuilder& out, const Vault& vault) {
+    const bool is_imploder = vault.weapon == IMPLODER;
+    const Vec3 colour = is_imploder ? Vec3{1, 0.36f, 0.72f} : WEAPON_COLOUR;
+    const float light = vault_light(vault);
+    glow_push(out, {vault.x, vault.y + 66, vault.z}, 12 + 20 * light, colour, 0.2f + light,
+              MARK_FULL);
+}
+
+// Weapons that lie in the sector, for a marine who has none of them.
+void guns_glow_push(SpritePass& pass) {
+    const Game& game = pass.game;
+    const bool plays = game.local_index < game.players.size();
+    for (const GunSpot& gun : game.level.guns) {
+        if (plays && marine_owns(game.players[game.local_index], gun.weapon)) continue;
+        glow_push(pass.out, {gun.x, gun.y + 40, gun.z}, 22, WEAPON_COLOUR, 0.55f, MARK_FULL);
+    }
 }
 
 // --- Pickups ---
@@ -73,7 +94,11 @@ void pickup_glow_push(SpritePass& pass, const Pickup& pickup) {
 }  // namespace
 
 void drawn_finds(SpritePass& pass) {
-    for (const Vault& vault : pass.game.level.vaults) vault_beam_push(pass, vault);
+    for (const Vault& vault : pass.game.level.vaults) {
+        vault_beam_push(pass, vault);
+        vault_glow_push(pass.out, vault);
+    }
+    guns_glow_push(pass);
     for (const Pickup& pickup : pass.game.pickups)
         if (!pickup.taken) pickup_glow_push(pass, pickup);
 }

@@ -6,10 +6,12 @@
 #include "levels/world.h"
 #include "render_scene/scene_static.h"
 
-// Rings on the floor where shells from above will land: as wide as the blast, filling up and
-// blinking faster as the shell comes.
+// What tells a marine where to run and what to shoot.
 
 namespace {
+
+// --- Landing shells ---
+// A ring on the floor, as wide as the blast, fills up and blinks faster as the shell comes.
 
 struct LandingRing {
     float radius;
@@ -63,4 +65,6 @@ void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& 
 void drawn_warnings(SpritePass& pass) {
     for (const Projectile& shell : pass.game.projectiles)
         if (const auto ring = landing_ring(shell.type)) warning_push(pass, shell, *ring);
+    for (const Vec3 weak_spot : pass.moving.glow_points)
+        glow_push(pass.out, weak_spot, 9, {1, 0.6f, 0.12f}, 1.1f, MARK_FULL);
 }
