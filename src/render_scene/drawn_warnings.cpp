@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "base/numbers.h"
 #include "levels/world.h"
@@ -18,16 +17,16 @@ struct LandingRing {
     Vec3 colour;
 };
 
-std::optional<LandingRing> landing_ring(ProjectileType type) {
-    if (type == ProjectileType::falling_shell)
-        return LandingRing{
-            72, {1, 0.26f, 0.08f}
-        };
-    if (type == ProjectileType::falling_acid)
-        return LandingRing{
-            60, {0.62f, 1, 0.14f}
-        };
-    return {};
+constexpr LandingRing FIRE_RING{
+    72, {1, 0.26f, 0.08f}
+};
+constexpr LandingRing ACID_RING{
+    60, {0.62f, 1, 0.14f}
+};
+
+const LandingRing* landing_ring(ProjectileType type) {
+    if (type == ProjectileType::falling_shell) return &FIRE_RING;
+    return type == ProjectileType::falling_acid ? &ACID_RING : nullptr;
 }
 
 // 0 when it has just been fired, 1 at the floor.
@@ -64,7 +63,7 @@ void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& 
 
 void drawn_warnings(SpritePass& pass) {
     for (const Projectile& shell : pass.game.projectiles)
-        if (const auto ring = landing_ring(shell.type)) warning_push(pass, shell, *ring);
+        if (const LandingRing* ring = landing_ring(shell.type)) warning_push(pass, shell, *ring);
     for (const Vec3 weak_spot : pass.moving.glow_points)
         glow_push(pass.out, weak_spot, 9, {1, 0.6f, 0.12f}, 1.1f, MARK_FULL);
 }
