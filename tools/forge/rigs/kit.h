@@ -52,6 +52,7 @@ enum Skin {
     CLOTH,
     CLEAN,
     PALE,
+    LEATHER,
     SKINS
 };
 

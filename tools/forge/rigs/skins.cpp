@@ -19,7 +19,8 @@ constexpr SkinStats SKIN_STATS[SKINS] = {
     {0x202428, 2.0f, 0.7f, 0,    0.5f, false}, // RUBBER
     {0x3A4044, 2.2f, 0.4f, 0.5f, 0.5f, false}, // CLOTH
     {0,        3.0f, 1.2f, 0.6f, 1,    true }, // CLEAN
-    {0x6C787E, 1.9f, 0.5f, 0.8f, 1,    false}, // PALE
+    {0x5C686E, 1.7f, 0.5f, 0.8f, 1,    false}, // PALE
+    {0x785640, 2.9f, 0.5f, 0.6f, 1,    false}, // LEATHER
 };
 
 // Strong hulls look like toys under warm lamps, so plates are greyed.

@@ -24,7 +24,7 @@ inline void right_hand(Rig& r, const std::string& parent = "chassis") {
              .to = {-1, -2.4, 1.2},
              .shape = {{0, 3.8, 3.6}, {1, 4.4, 4.6}},
              .cut = 0.4,
-             .skin = RUST});
+             .skin = LEATHER});
     slab(r, {.side = {{-4.6, -3.4}, {-1.8, -0.6}, {2, -1.2}, {2, -5}, {-2.4, -5.6}},
              .across = {2.6, 3.9},
              .bevel = 0.5,
@@ -37,48 +37,50 @@ inline void right_hand(Rig& r, const std::string& parent = "chassis") {
         beam(r, {.from = {1.8, y, 2.8},
                  .to = {0.9, y, -2},
                  .shape = {{0, 1.7, 1.5}, {0.8, 1.7, 1.5}, {1, 1.1, 1}},
-                 .skin = RUST});
+                 .skin = LEATHER});
     beam(r, {.from = {-3.4, -1.6, -0.8},
              .to = {1.4, -0.8, -2.5},
              .shape = {{0, 2.1}, {1, 1.5}},
-             .skin = RUST});  // thumb
+             .skin = LEATHER});  // thumb
     sleeve(r, "hand_r", {-5.4, -5.8, 2.2}, {-15, -18, 9});
     part(r, "index", parent, {0.5, -0.9, 2});
     beam(r, {.from = {0.6, -1, 2.5},
              .to = {3.2, -1, 1.2},
              .shape = {{0, 1.6}, {1, 1.2}},
-             .skin = RUST});
+             .skin = LEATHER});
 }
 
-// The left one lies over a bar that stands out to the left at `at`, bent up: the eye sees its back
-// and four fingers that go over the bar.
+// The left one holds a grip that hangs at `at`: four fingers go round it from the left, the thumb
+// lies across it.
 inline void left_hand(Rig& r, Vec at, const std::string& parent = "chassis",
                       Vec elbow = {-6, -20, -15}) {
     auto v = [&](float x, float y, float z) { return at + Vec{x, y, z}; };
+    on(r, parent);
+    drum(r, {.from = v(0, 4.4f, 0),
+             .to = v(-0.6f, -4.4f, 0),
+             .shape = {{0, 1.2}, {1, 1.5}},
+             .sides = 5,
+             .skin = IRON});
     part(r, "hand_l", parent, at);
-    beam(r, {.from = v(-3.6, -4.2, 0),
-             .to = v(0.6, 1.6, 0),
-             .shape = {{0, 4.8, 2.8}, {1, 6.4, 2.6}},
-             .skin = RUBBER});  // shows between the fingers
-    beam(r, {.from = v(-4.4, -3.4, 0),
-             .to = v(-2.3, -0.5, 0),
-             .shape = {{0, 4.4, 1.4}, {1, 5.4, 1.2}},
-             .skin = PALE});
-    for (float z : {-2.55f, -0.85f, 0.85f, 2.55f}) {
-        beam(r, {.from = v(-2.4, -1, z * 0.94f),
-                 .to = v(0.3, 2.9, z),
-                 .shape = {{0, 1.2, 1.6}, {1, 1.4, 1.8}},
-                 .skin = RUST});
-        beam(r, {.from = v(-0.2, 2.7, z),
-                 .to = v(2.8, 0.4, z),
-                 .shape = {{0, 1.4, 1.7}, {1, 1.2, 1.4}},
-                 .skin = RUST});
+    box(r, {.x = {at.x - 2.8f, at.x + 1.2f},
+            .y = {at.y - 3.8f, at.y + 3.3f},
+            .z = {at.z - 2.7f, at.z - 0.8f},
+            .skin = RUBBER});  // shows between the fingers
+    for (float y : {-3.f, -1.f, 1.f, 3.f}) {
+        beam(r, {.from = v(-3, y * 0.9f - 0.5f, -2.2f),
+                 .to = v(0.8f, y, -3.2f),
+                 .shape = {{0, 1.6, 1.6}, {1, 1.9, 1.7}},
+                 .skin = LEATHER});
+        beam(r, {.from = v(0.2f, y, -3.4f),
+                 .to = v(2.4f, y, 0.6f),
+                 .shape = {{0, 1.9, 1.7}, {1, 1.5, 1.4}},
+                 .skin = LEATHER});
     }
-    beam(r, {.from = v(-3, -2, 2.4),
-             .to = v(0.4, -0.6, 4.4),
-             .shape = {{0, 2}, {1, 1.6}},
-             .skin = RUST});  // thumb
-    sleeve(r, "hand_l", v(-3.8, -4.4, -0.2), elbow);
+    beam(r, {.from = v(-3.2f, 0, -1.6f),
+             .to = v(-1.4f, 2.4f, 1.8f),
+             .shape = {{0, 2.3}, {1, 1.7}},
+             .skin = LEATHER});  // thumb
+    sleeve(r, "hand_l", v(-3.2f, -3.4f, -2.4f), elbow);
 }
 
 // The grip itself and the bow before the trigger.

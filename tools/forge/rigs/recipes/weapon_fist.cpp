@@ -20,20 +20,20 @@ static void clenched(Rig& r, const std::string& name, Vec at, float side) {
         beam(r, {.from = v(-2.7f, 3.4f, z),
                  .to = v(-2.9f, -1.4f, z),
                  .shape = {{0, 1.5, 1.8}, {0.2, 1.6, 2.4}, {1, 1.4, 1.8}},
-                 .skin = RUST});
+                 .skin = LEATHER});
         beam(r, {.from = v(-3.2f, 3, z),
                  .to = v(2.4f, 3.4f, z),
                  .shape = {{0, 1.5, 1.6}, {1, 1.6, 2}},
-                 .skin = RUST});
+                 .skin = LEATHER});
     }
     beam(r, {.from = v(-1.4f, -3, 3.6f),
              .to = v(-3.9f, -1.2f, 2.4f),
              .shape = {{0, 2.4}, {1, 2}},
-             .skin = RUST});  // thumb
+             .skin = LEATHER});  // thumb
     beam(r, {.from = v(-3.8f, -1.4f, 3),
              .to = v(-4.2f, -0.4f, -1.4f),
              .shape = {{0, 2}, {1, 1.5}},
-             .skin = RUST});
+             .skin = LEATHER});
     part(r, name + "_ram", name, v(0, 4, 0));
     for (float z : FINGERS)
         box(r, {.x = {at.x - 2.8f, at.x + 3},

@@ -26,10 +26,6 @@ static Rig weapon_imploder() {
              .shape = {{0, 0.8}, {1, 1}},
              .sides = 6});  // torch
     slab(r, {.side = {{5, 1}, {17, 0.8}, {16, -0.8}, {5, -1}}, .across = {-1, 1}, .skin = IRON});
-    beam(r, {.from = {10.4, 0, 0},
-             .to = {10.4, -0.8, -6.6},
-             .shape = {{0, 1.5}, {1, 1.5}},
-             .skin = IRON});  // bar for the left hand
     grip(r);
     part(r, "muzzle", "chassis", {22, 4.7, 0});
 
@@ -67,7 +63,7 @@ static Rig weapon_imploder() {
                  .skin = STEEL});
     }
 
-    left_hand(r, {10.4, -1.4, -4.6});
+    left_hand(r, {10.4, -3.2, -2.4});
     right_hand(r);
 
     auto iris = [](int turn) {

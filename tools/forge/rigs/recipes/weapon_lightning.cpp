@@ -35,10 +35,6 @@ static Rig weapon_lightning() {
              .to = {17, -2, 0},
              .shape = {{0, 0.8}, {1, 1}},
              .sides = 6});  // torch
-    beam(r, {.from = {11.6, -0.8, 0},
-             .to = {11.6, -0.8, -6.6},
-             .shape = {{0, 1.5}, {1, 1.5}},
-             .skin = IRON});  // bar for the left hand
     grip(r);
     part(r, "muzzle", "chassis", {23, 4, 0});
 
@@ -52,7 +48,7 @@ static Rig weapon_lightning() {
                  .skin = i == 3 ? STEEL : BRASS});
     }
 
-    left_hand(r, {11.6, -1.4, -4.4});
+    left_hand(r, {11.6, -3, -2});
     right_hand(r);
 
     clip(r, {.name = "idle",

@@ -28,10 +28,6 @@ static Rig weapon_nailgun() {
              .to = {18.4, -2.2, 0},
              .shape = {{0, 0.8}, {1, 1}},
              .sides = 4});  // torch
-    beam(r, {.from = {12.6, -0.8, 0},
-             .to = {12.6, -0.6, -6.6},
-             .shape = {{0, 1.5}, {1, 1.5}},
-             .skin = IRON});  // bar for the left hand
     grip(r);
     part(r, "muzzle", "chassis", {22, 4, 0});
 
@@ -74,7 +70,7 @@ static Rig weapon_nailgun() {
              .sides = 5,
              .skin = AMBER});
 
-    left_hand(r, {12.6, -1.2, -4.4});
+    left_hand(r, {12.6, -3.4, -2.4});
     right_hand(r);
 
     clip(r, {.name = "idle",

@@ -18,10 +18,6 @@ static Rig weapon_railgun() {
              .to = {18, 0.4, 0},
              .shape = {{0, 0.8}, {1, 1}},
              .sides = 6});  // torch
-    beam(r, {.from = {12, 1, 0},
-             .to = {12, -0.4, -6.6},
-             .shape = {{0, 1.5}, {1, 1.5}},
-             .skin = IRON});  // bar for the left hand
     grip(r);
     part(r, "muzzle", "chassis", {28, 5, 0});
 
@@ -51,7 +47,7 @@ static Rig weapon_railgun() {
              .bevel = 0.4,
              .skin = GRILLE});
 
-    left_hand(r, {12, -1, -4.4});
+    left_hand(r, {12, -2.6, -2});
     right_hand(r);
 
     const std::string apart = "; rail_top y1.2 nod0.4; rail_low y-0.7 nod-0.4";

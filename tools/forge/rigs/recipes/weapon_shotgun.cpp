@@ -41,7 +41,7 @@ static Rig weapon_shotgun() {
         drum(r, {.from = {x, -0.8, -3.3},
                  .to = {x + 0.3f, 3, -3.3},
                  .shape = {{0, 0.95}, {0.3, 0.95}, {0.31, 0.85}, {1, 0.85}},
-                 .sides = 6,
+                 .sides = 5,
                  .skin = BRASS});                                           // shells
     box(r, {.x = {0.6, 5}, .y = {1.6, 3.4}, .z = {2, 2.6}, .skin = SOOT});  // port
     drum(r, {.from = {18, -1.6, 0},
@@ -57,26 +57,7 @@ static Rig weapon_shotgun() {
              .bevel = 0.9,
              .skin = RUST});
 
-    part(r, "hand_l", "slide", {11.4, -0.4, -2.2});  // holds the slide from below and from the left
-    beam(r, {.from = {6.8, -5, -6},
-             .to = {12, -1, -4.2},
-             .shape = {{0, 3.6, 3.4}, {0.5, 3, 4.6}, {1, 2.4, 4.6}},
-             .cut = 0.4,
-             .skin = RUST});
-    beam(r, {.from = {8.4, -2.4, -6.4},
-             .to = {12.4, 0.8, -5.2},
-             .shape = {{0, 1.4, 3.4}, {1, 1.2, 3.6}},
-             .skin = PALE});
-    for (float x : {9.4f, 11.f, 12.6f, 14.2f})
-        beam(r, {.from = {x, -2.6, -4.6},
-                 .to = {x + 0.2f, -2.5, 2.8},
-                 .shape = {{0, 1.5}, {1, 1.2}},
-                 .skin = RUST});
-    beam(r, {.from = {8.6, 0.6, -4.8},
-             .to = {14, 3, -3.8},
-             .shape = {{0, 2}, {1, 1.4}},
-             .skin = RUST});  // thumb along the slide
-    sleeve(r, "hand_l", {7.4, -4.8, -6}, {-5, -20, -15});
+    left_hand(r, {12.4, -3.4, -1.6}, "slide");
     right_hand(r);
 
     clip(r, {.name = "idle",

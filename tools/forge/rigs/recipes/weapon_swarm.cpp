@@ -28,10 +28,6 @@ static Rig weapon_swarm() {
              .to = {18.6, 0.8, 0},
              .shape = {{0, 0.8}, {1, 1}},
              .sides = 6});  // torch
-    beam(r, {.from = {11, 2.4, 0},
-             .to = {11, -0.6, -6.6},
-             .shape = {{0, 1.6}, {1, 1.5}},
-             .skin = IRON});  // bar for the left hand
     grip(r);
     part(r, "muzzle", "chassis", {20, 5.4, 0});
 
@@ -57,7 +53,7 @@ static Rig weapon_swarm() {
              .shape = {{0, 0.45}, {1, 0.45}},
              .glow = glow});
 
-    left_hand(r, {11, -1.6, -4.6});
+    left_hand(r, {11, -2.6, -2.4});
     right_hand(r);
 
     clip(r, {.name = "idle",
