@@ -44,6 +44,17 @@ TEST(Messages, StayForTheirTimeAndTravelForALittleWhile) {
     EXPECT_EQ(game.hud.text, "");
 }
 
+TEST(Messages, WaitForAMarineWhoStillArrives) {
+    Game game = game_from_map("M");
+    game_post_hud_message(game, EVERYBODY, "GOAL", 1);
+    game.players[0].state = ARRIVING_LONG;
+    for (int tick = 0; tick < 90; ++tick) game_step(game, {}, {});
+    EXPECT_EQ(game.hud.text, "GOAL");
+    game.players[0].state = IN_PLAY;
+    for (int tick = 0; tick < 90; ++tick) game_step(game, {}, {});
+    EXPECT_EQ(game.hud.text, "");
+}
+
 TEST(Events, AreNumberedAgedAndLimited) {
     Game game = game_from_map("M");
     game.event_counter = 32766;

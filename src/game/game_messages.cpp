@@ -62,6 +62,12 @@ bool holds_a_shut_door(const Level& level, uint8_t machine_id) {
     });
 }
 
+// The screen shows its arrival then, and no messages.
+bool local_marine_arrives(const Game& game) {
+    return game.local_index < game.players.size() &&
+           game.players[game.local_index].state != IN_PLAY;
+}
+
 }  // namespace
 
 void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text, float seconds) {
@@ -100,7 +106,7 @@ void screen_flash(Game& game, const ScreenFlash& flash) {
 
 void messages_step(Game& game) {
     HudState& hud = game.hud;
-    if (hud.seconds <= 0) return;
+    if (hud.seconds <= 0 || local_marine_arrives(game)) return;
     hud.seconds -= TICK;
     if (hud.seconds <= 0) hud.text.clear();
 }
