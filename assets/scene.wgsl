@@ -1656,6 +1656,27 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     return mix(c, o, close);
 }
 
+// Does a figure stand right before what this picture pixel shows?
+fn figure_before(q: vec2i, depth: f32) -> bool {
+    let near = depth_at(q);
+    if (near > 0.5 || near * (1.0 - 10.0 * depth) < 1.1 * depth) {
+        return false;
+    }
+    let mark = textureLoad(drawn, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).a;
+    return mark > 0.02 && mark < 0.06;
+}
+
+// A dark line round marines and machines parts them from a wall of their own colour. It lies on the
+// wall, so that thin limbs far away keep their light.
+fn contoured(c: vec3f, q: vec2i, depth: f32) -> vec3f {
+    if (depth > 0.5 || !(figure_before(q - vec2i(1, 0), depth) ||
+        figure_before(q + vec2i(1, 0), depth) || figure_before(q - vec2i(0, 1), depth) ||
+        figure_before(q + vec2i(0, 1), depth))) {
+        return c;
+    }
+    return mix(c, c * 0.2 * vec3f(0.95, 0.85, 1.1), fr.edge.x);
+}
+
 // Contrast and saturation.
 fn adjust(colour: vec3f) -> vec3f {
     var c = colour;
@@ -1708,7 +1729,7 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let raster = bayer(vec2f(q));
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
-        c = rimmed(c, raw.a, q, depth);
+        c = contoured(rimmed(c, raw.a, q, depth), q, depth);
     }
     c = adjust(c);
     if (fr.grade.w >= 0.0) {

@@ -4,49 +4,47 @@
 // head.
 static void grey_frame(Rig& r) {
     part(r, "chassis", "-", {0, 28, 0});
-    box(r,
-        {.x = {-5, 4}, .y = {24, 30}, .z = {-4.5, 4.5}, .top = {.z = {-6.5, 6.5}}, .skin = IRON});
+    box(r, {.x = {-5, 4}, .y = {23, 31}, .z = {-5, 5}, .top = {.z = {-7, 7}}, .skin = IRON});
     slab(r, {.side = {{2.5, 30.5}, {6.5, 29.5}, {5.5, 21.5}, {2.5, 22.5}},
-             .across = {-3.4, 3.4},
-             .bevel = 0.8,
-             .skin = TRIM});  // apron
+             .across = {-4.4, 4.4},
+             .bevel = 0.8});  // apron
 
     part(r, "body", "chassis", {0, 30, 0});
     drum(r, {.from = {-1, 29, 0},
-             .to = {-2, 35, 0},
-             .shape = {{0, 5}, {1, 5.4}},
+             .to = {-2, 36, 0},
+             .shape = {{0, 5.4}, {1, 6}},
              .sides = 6,
              .skin = RUBBER,
              .open = true});  // waist
-    box(r, {.x = {-4.5, 3},
+    box(r, {.x = {-4.5, 4},
             .y = {28.5, 38},
             .z = {-4.6, 4.6},
-            .top = {.x = {-5, 2.4}, .z = {-6, 6}},
-            .skin = RUST});  // belly
+            .top = {.x = {-5, 3.4}, .z = {-6, 6}},
+            .skin = TRIM});  // belly
     slab(r, {.side = {{-8, 50}, {-2, 52}, {4, 48}, {1, 42}, {-2, 33.5}, {-7, 36}},
-             .across = {-7.4, 7.4},
+             .across = {-8.4, 8.4},
              .bevel = 2.2,
              .slope = 2.6});  // hump
     beam(r, {.from = {0, 45.5, 4},
              .to = {0.5, 44.5, 11},
-             .shape = {{0, 7, 5}, {1, 4.5, 3.6}},
+             .shape = {{0, 8, 6}, {1, 6, 5}},
              .skin = IRON,
              .both = true});  // yoke
     slab(r, {.side = {{-3, 35.5}, {3.5, 33}, {6.5, 37}, {3, 39.5}, {-2, 41}},
-             .across = {4.6, 7},
+             .across = {3.4, 7.4},
              .skin = TRIM,
              .both = true});  // lower rib
     box(r, {.x = {-15, -7},
-            .y = {37, 47},
-            .z = {-4.4, 4.4},
-            .top = {.x = {-14, -6}, .z = {-4, 4}},
-            .bevel = 0.9,
-            .skin = RUST});  // motor
-    drum(r, {.from = {-10.5, 45, -1.4},
-             .to = {-12, 57, -1.8},
-             .shape = {{0, 2.7}, {0.8, 2.7}, {1, 2}},
+            .y = {36, 50},
+            .z = {-7, 7},
+            .top = {.x = {-11, -6}, .z = {-5.4, 5.4}},
+            .bevel = 1.4,
+            .skin = TRIM});  // motor
+    drum(r, {.from = {-11, 40, -3},
+             .to = {-18, 39, -3},
+             .shape = {{0, 3}, {1, 2.6}},
              .sides = 6,
-             .skin = SOOT});  // one stack, off the middle
+             .skin = SOOT});  // exhaust
 
     part(r, "weak", "body", {1, 42, 0});
     drum(r, {.from = {0.5, 42, 1},
@@ -64,55 +62,57 @@ static void grey_frame(Rig& r) {
     part(r, "head", "body", {3, 47, 0}, 0.05);
     beam(r, {.from = {1, 46, 0},
              .to = {6, 49.5, 0},
-             .shape = {{0, 3, 3}, {1, 2.6, 2.6}},
+             .shape = {{0, 5, 4}, {1, 4, 4}},
              .skin = RUBBER});  // thin neck: here it breaks
     hose(r, {.along = {{0, 47.5, 2.8}, {5, 51, 2.8}}, .radius = 0.7, .sides = 3, .both = true});
     slab(r, {.side = {{3, 49.5}, {6, 47}, {13, 45.6}, {13.6, 51}, {10.5, 54.6}, {4, 55}},
-             .across = {-4.2, 4.2},
+             .across = {-5, 5},
              .bevel = 1.2,
-             .slope = 1.4});
+             .slope = 1.4,
+             .skin = CLEAN});
     lamp(
         r,
-        {.at = {13, 49.2, 0}, .wide = 4.4, .high = 2.2, .glow = 0xFF6A48, .nod = -6, .frame = 0.8});
+        {.at = {13, 49.2, 0}, .wide = 5.4, .high = 2.6, .glow = 0xFF6A48, .nod = -6, .frame = 0.8});
 
     pair(r, "arm1", "arm-1", "body", {1, 44, 10}, 0.03);
     beam(r, {.from = {1, 45, 10.8},
              .to = {-3, 32, 13},
-             .shape = {{0, 3, 3.6}, {1, 2.4, 2.8}},
+             .shape = {{0, 4.4, 5}, {1, 4, 4.4}},
              .skin = IRON});
     slab(r, {.side = {{-3, 49}, {3.6, 49.4}, {6, 44.5}, {2, 38.5}, {-2.5, 38.5}, {-4.6, 44}},
-             .across = {10.2, 15},
+             .across = {9.6, 15},
              .bevel = 1.5,
              .slope = 1.2,
              .skin = RUST});
     pair(r, "fore1", "fore-1", "arm1", {-3, 33, 13}, 0.05);
-    drum(r,
-         {.from = {-3, 33, 11.2}, .to = {-3, 33, 15}, .shape = {{0, 2.4}, {1, 2.4}}, .sides = 6});
+    drum(r, {.from = {-3, 33, 10}, .to = {-3, 33, 16}, .shape = {{0, 3}, {1, 3}}, .sides = 6});
     beam(r, {.from = {-6.5, 37.5, 13},
              .to = {5, 20, 14.4},
-             .shape = {{0, 3.6, 3}, {0.3, 6.8, 7.4}, {0.9, 5.6, 6}, {1, 4, 4}}});
+             .shape = {{0, 4, 4}, {0.3, 7, 8}, {0.9, 5.6, 6}, {1, 4.4, 4.6}}});
     beam(r, {.from = {3.5, 22, 14.3},
              .to = {10, 8.6, 15},
-             .shape = {{0, 3, 3.6}, {1, 3, 3.6}},
+             .shape = {{0, 3.6, 4}, {1, 3.6, 4}},
              .skin = STEEL});  // pry bar
     slab(r, {.side = {{8.2, 10.4}, {11.4, 11.2}, {17.4, 8.6}, {13, 4.6}, {9.4, 5.8}},
-             .across = {13.8, 16.2},
+             .across = {12.8, 17.2},
              .skin = STEEL});
-    paint(r, {.skin = AMBER, .y = {20, 24}, .z = {11, 17.4}});  // a band where the bar begins
+    paint(r, {.skin = RUST, .y = {19, 24}, .z = {9, 18.4}});  // a band where the bar begins
 
     pair(r, "hip1", "hip-1", "chassis", {0, 28, 6});
     drum(r, {.from = {0, 28, 5}, .to = {0, 28, 9.4}, .shape = {{0, 3}, {1, 3}}, .sides = 6});
     beam(r, {.from = {-1.6, 30.4, 7.4},
              .to = {8.4, 16.5, 8.4},
-             .shape = {{0, 5, 5}, {0.3, 7.2, 8.2}, {0.8, 6, 6.4}, {1, 4, 4}}});
+             .shape = {{0, 5, 5}, {0.3, 7, 9}, {0.8, 6, 7}, {1, 4.4, 4.4}},
+             .skin = TRIM});
     pair(r, "hip1_shin", "hip-1_shin", "hip1", {8, 17, 8});
-    drum(r, {.from = {8, 17, 5.9}, .to = {8, 17, 10.5}, .shape = {{0, 2.3}, {1, 2.3}}, .sides = 6});
-    beam(
-        r,
-        {.from = {8, 17, 8}, .to = {-4, 4, 10}, .shape = {{0, 3.2, 3.2}, {1, 3, 3}}, .skin = IRON});
+    drum(r, {.from = {8, 17, 4.6}, .to = {8, 17, 11.8}, .shape = {{0, 2.8}, {1, 2.8}}, .sides = 6});
+    beam(r, {.from = {8, 17, 8},
+             .to = {-4, 4, 10},
+             .shape = {{0, 3.4, 3.4}, {1, 3.2, 3.4}},
+             .skin = IRON});
     beam(r, {.from = {10.4, 18.6, 8.2},
              .to = {-0.6, 6.4, 9.8},
-             .shape = {{0, 3.6, 2.4}, {0.25, 6.4, 5.4}, {1, 4.4, 3.6}}});  // shin guard
+             .shape = {{0, 4, 2.4}, {0.25, 6.6, 5.4}, {1, 4.8, 4}}});  // shin guard
     pair(r, "hip1_foot", "hip-1_foot", "hip1_shin", {-4, 4, 10});
     box(r, {.x = {-7.5, 0},
             .y = {0.2, 5.4},
@@ -136,7 +136,7 @@ static void grey_frame(Rig& r) {
 
 // Armoured: heavy squares over the frame, each a body of its own.
 static void grey_plates(Rig& r) {
-    r.hull = 0x4C5050;
+    r.hull = 0x485C70;
     part(r, "plate0", "head", {8, 52, 0});
     slab(r, {.side = {{2, 53}, {4, 57.2}, {12, 56}, {15.6, 51.6}, {14, 51.2}, {10, 53.8}},
              .across = {-5.4, 5.4}});
@@ -159,7 +159,7 @@ static void grey_plates(Rig& r) {
 
 // Champion: a horn and the stump of another in the outline, a second lamp, hooked bars.
 static void grey_crest(Rig& r) {
-    r.hull = 0x3E4244;
+    r.hull = 0x384A5C;
     r.rust = 0.1;
     on(r, "body");
     beam(r, {.from = {-9, 46, 4},
@@ -175,11 +175,11 @@ static void grey_crest(Rig& r) {
     on(r, "fore1");
     slab(r, {.side = {{13, 5}, {17.4, 8.6}, {20.5, 14.5}, {16, 10.5}},
              .across = {14.2, 15.8},
-             .skin = AMBER});
+             .skin = STEEL});
     beam(r, {.from = {-5, 36, 13},
              .to = {-10.5, 41.5, 13},
              .shape = {{0, 2.4, 3}, {1, 0.6, 0.6}},
-             .skin = AMBER});
+             .skin = STEEL});
 }
 
 static void grey_clips(Rig& r) {
@@ -187,7 +187,7 @@ static void grey_clips(Rig& r) {
     pose(r, "pounce_told",
          "chassis x-4 y-13 nod-14; body nod-26; head nod42; arm nod-70 out18; fore nod-14");
     pose(r, "blow_told",
-         "chassis x-3 y1 nod8; body nod16; head nod-10; arm nod122 out30; fore nod34");
+         "chassis x-3 y1 nod8; body nod16; head nod-10; arm nod122 out40; fore nod44");
     pose(r, "struck",
          "chassis x7 y-8 nod-16; body nod-30; head nod34; arm nod34 out26; fore nod-8; hip1_foot "
          "x9; hip-1_foot x-4");
@@ -303,7 +303,7 @@ static void grey_clips(Rig& r) {
 }
 
 static Rig grey(Rank rank) {
-    Rig r{.name = "grey", .hull = 0x6A6C66, .rust = 0.6};
+    Rig r{.name = "grey", .hull = 0x627486, .clean = 0x7E8C94, .rust = 0.6};
     grey_frame(r);
     if (rank == ARMOURED) grey_plates(r);
     if (rank == CHAMPION) grey_crest(r);

@@ -15,12 +15,12 @@ static void warrior_frame(Rig& r) {
     part(r, "body", "chassis", {0, 32, 0});
     drum(r, {.from = {0, 31, 0},
              .to = {0, 38, 0},
-             .shape = {{0, 5}, {1, 5}},
+             .shape = {{0, 6}, {1, 6.6}},
              .sides = 6,
              .skin = RUBBER,
              .open = true});  // waist
     slab(r, {.side = {{-7, 49}, {-4, 52.4}, {5, 52}, {7.4, 47}, {3, 35.6}, {-5, 36.4}},
-             .across = {-9, 9},
+             .across = {-9.6, 9.6},
              .bevel = 1.9,
              .slope = 2,
              .skin = TRIM});
@@ -51,7 +51,8 @@ static void warrior_frame(Rig& r) {
                       {-9.4, 65.6},
                       {-18.6, 65.6},
                       {-18.6, 52.4}},
-             .across = {-17.4, -10.8}});  // sleeve of the cell
+             .across = {-17.4, -10.8},
+             .skin = IRON});  // sleeve of the cell
     box(r, {.x = {-17, -11}, .y = {52, 54}, .z = {-19, -9}, .skin = IRON});
 
     part(r, "weak", "body", {2, 44, 0});
@@ -65,34 +66,36 @@ static void warrior_frame(Rig& r) {
     slab(r, {.face = {{-9, 48.6}, {9, 48.6}, {8, 38.5}, {4.6, 33.5}, {-4.6, 33.5}, {-8, 38.5}},
              .across = {5, 10.8},
              .bevel = 1.9,
-             .slope = 2,
-             .skin = STEEL});
+             .slope = 2});
     stencil(r, {.text = "31", .at = {10.8, 46, 5.4}, .size = 0.9, .side = FRONT});
 
     part(r, "head", "body", {3, 51, 0}, 0.06);
     drum(r, {.from = {3, 50, 0},
              .to = {4.4, 54, 0},
-             .shape = {{0, 3.2}, {1, 3}},
+             .shape = {{0, 4}, {1, 4}},
              .sides = 6,
              .skin = RUBBER,
              .open = true});
-    slab(r, {.side = {{-0.8, 53.4}, {-0.4, 59}, {9, 59.4}, {12.6, 57.6}, {12.6, 52.6}, {9, 51}},
-             .across = {-5.2, 5.2},
-             .bevel = 1.4,
-             .slope = 1.4});
-    lamp(r, {.at = {12.68, 55.3, 0}, .wide = 7, .high = 1.8, .glow = 0xFF6A48, .frame = 0.8});
+    slab(r, {.side = {{-1.6, 52.6}, {-1, 58.6}, {9, 60}, {15, 57.4}, {15, 51.6}, {11, 49.2}},
+             .across = {-6, 6},
+             .bevel = 1.6,
+             .slope = 1.6,
+             .skin = CLEAN});
+    lamp(r, {.at = {15.08, 55, 0}, .wide = 8, .high = 2.6, .glow = 0xFF6A48, .frame = 0.8});
 
     part(r, "gun", "body", {-4, 57, -13}, 0.05);
     box(r, {.x = {-5.4, -0.6}, .y = {51, 57}, .z = {-15, -10}, .skin = IRON});
-    box(r,
-        {.x = {-10, 9}, .y = {55.2, 66}, .z = {-18.6, -8}, .top = {.x = {-10, 6.4}}, .bevel = 1.4});
-    drum(r, {.from = {8, 60, -13},
-             .to = {20, 60, -13},
-             .shape = {{0, 3.6}, {0.56, 3.6}, {0.6, 4.8}, {1, 4.8}},
-             .sides = 6,
-             .skin = STEEL});
-    paint(r, {.skin = HAZARD, .x = {14.6, 19.4}});
-    paint(r, {.skin = SOOT, .x = {19.9, 21}, .y = {57, 63}, .z = {-16, -10}});
+    drum(r, {.from = {-10, 61, -13},
+             .to = {5, 60, -13},
+             .shape = {{0, 5.6}, {0.7, 5.6}, {1, 3.4}},
+             .sides = 8});  // breech
+    for (const float z : {-15.2f, -10.8f})
+        drum(r, {.from = {3, 60, z},
+                 .to = {20, 60, z},
+                 .shape = {{0, 2}, {0.8, 2}, {0.82, 2.5}, {1, 2.5}},
+                 .sides = 6});  // slim twin barrels: nobody takes them for an eye
+    paint(r, {.skin = STEEL, .x = {16.6, 19.6}});
+    box(r, {.x = {9, 11.4}, .y = {57.4, 62.6}, .z = {-18, -8}, .skin = STEEL});  // clamp
     part(r, "muzzle", "gun", {20, 60, -13});
     part(r, "weak_2", "body", {-7, 58, -14});
     box(r, {.x = {-17.2, -11}, .y = {54.2, 65.4}, .z = {-18.4, -9.6}, .skin = TRIM});
@@ -105,7 +108,7 @@ static void warrior_frame(Rig& r) {
     pair(r, "arm1", "arm-1", "body", {1, 48, 12}, 0.03);
     beam(r, {.from = {1, 48, 13},
              .to = {-2, 36.6, 14},
-             .shape = {{0, 3.6, 4}, {1, 3, 3.4}},
+             .shape = {{0, 5, 5}, {1, 4.4, 4.6}},
              .skin = IRON});
     box(r, {.x = {-4.8, 6.4},
             .y = {41.4, 52},
@@ -117,22 +120,21 @@ static void warrior_frame(Rig& r) {
          {.from = {-2, 37, 11.6}, .to = {-2, 37, 16.4}, .shape = {{0, 2.8}, {1, 2.8}}, .sides = 6});
     beam(r, {.from = {-4.6, 38, 14},
              .to = {9, 32, 13.6},
-             .shape = {{0, 4, 4}, {0.3, 6, 6.6}, {1, 5, 5}}});
+             .shape = {{0, 5, 5}, {0.3, 7.4, 7.6}, {1, 6, 6}}});
     slab(r, {.side = {{3, 36.4}, {10, 33.6}, {20, 27.6}, {3, 30.6}},
-             .across = {15.8, 17.2},
+             .across = {15.6, 18},
              .skin = STEEL});  // blade
-    paint(r, {.skin = AMBER, .x = {6.4, 9.6}, .z = {10, 15.7}});
+    paint(r, {.skin = RUST, .x = {6, 9.6}, .z = {9, 15.5}});
 
     pair(r, "leg1", "leg-1", "chassis", {0, 30, 6});
     beam(r, {.from = {-2.4, 33, 7.6},
              .to = {9, 18, 7.6},
-             .shape = {{0, 5.4, 6}, {0.35, 7.4, 9}, {1, 4.6, 5}}});
+             .shape = {{0, 5.4, 6}, {0.35, 7.4, 9}, {1, 4.6, 5}},
+             .skin = TRIM});
     pair(r, "leg1_shin", "leg-1_shin", "leg1", {9, 18, 7});
     drum(r, {.from = {9, 18, 4.2}, .to = {9, 18, 10.4}, .shape = {{0, 2.9}, {1, 2.9}}, .sides = 6});
-    beam(r, {.from = {9, 18, 7.2},
-             .to = {-2, 5, 7.2},
-             .shape = {{0, 3, 3.4}, {1, 2.8, 3}},
-             .skin = IRON});
+    beam(r,
+         {.from = {9, 18, 7.2}, .to = {-2, 5, 7.2}, .shape = {{0, 4, 4}, {1, 4, 4}}, .skin = IRON});
     beam(r, {.from = {11.8, 20.6, 7.2},
              .to = {0.8, 6.4, 7.2},
              .shape = {{0, 4.4, 2.4}, {0.25, 7.4, 6}, {1, 6, 4.6}}});
@@ -155,7 +157,7 @@ static void warrior_frame(Rig& r) {
 
 // Armoured: a brow, square shoulders, belly, back and a jacket round the cannon.
 static void warrior_plates(Rig& r) {
-    r.hull = 0x323F4E;
+    r.hull = 0x344862;
     part(r, "plate0", "head", {6, 58, 0});
     box(r, {.x = {-2.4, 15},
             .y = {57.4, 62},
@@ -184,7 +186,7 @@ static void warrior_plates(Rig& r) {
 // Champion: a mast with a pennant plate behind the cell, a shroud on the barrel, a lamp on the
 // cannon.
 static void warrior_crest(Rig& r) {
-    r.hull = 0x283340;
+    r.hull = 0x2A3A50;
     r.rust = 0.1;
     part(r, "mast", "body", {-18, 54, -14}, 0.05);
     beam(r, {.from = {-16, 50, -12},
@@ -193,7 +195,7 @@ static void warrior_crest(Rig& r) {
              .skin = IRON});
     slab(r, {.face = {{-13, 80}, {-13, 70}, {-22, 70}, {-27, 75.4}, {-24, 79}},
              .across = {-21, -19.2}});
-    paint(r, {.skin = AMBER, .z = {-28, -21}});
+    paint(r, {.skin = RUST, .z = {-28, -21}});
     part(r, "shroud", "gun", {8, 60, -13});
     box(r, {.x = {7, 19},
             .y = {61.4, 66},
@@ -207,7 +209,7 @@ static void warrior_crest(Rig& r) {
     beam(r, {.from = {-4, 37, 15},
              .to = {-11, 42, 15.6},
              .shape = {{0, 3, 3}, {1, 0.6, 0.6}},
-             .skin = AMBER});
+             .skin = STEEL});
 }
 
 static void warrior_clips(Rig& r) {
@@ -215,8 +217,8 @@ static void warrior_clips(Rig& r) {
          "chassis x-2 y-11.6 nod-4; body nod2; head nod2; leg1_foot x-14 nod-64; leg-1_foot x7 z1; "
          "arm1 nod14 out12; fore1 nod10; arm-1 nod30 out4; fore-1 nod20");
     pose(r, "shot_told",
-         "chassis y-2; body yaw3; head yaw-3; leg_foot z9; arm-1 nod128 out-6; fore-1 nod24; "
-         "arm1 nod100 out42; fore1 nod30; gun x-3");
+         "chassis y-2; body yaw3; head yaw-3; leg_foot z9; arm-1 nod64 out-6; fore-1 nod10; "
+         "arm1 nod52 out34; fore1 nod64 yaw-46; gun x-3");
     pose(r, "blow_told",
          "chassis x-3 y-2 yaw6; body yaw14 nod8; head yaw-20 nod-4; arm1 nod150 out-34; fore1 "
          "nod-30 yaw75; arm-1 nod50 out-10; leg-1_foot x7; leg1_foot x-7");
@@ -355,7 +357,7 @@ static void warrior_clips(Rig& r) {
 }
 
 static Rig warrior(Rank rank) {
-    Rig r{.name = "warrior", .hull = 0x42566C, .rust = 0.25};
+    Rig r{.name = "warrior", .hull = 0x445E80, .clean = 0x7E8E9A, .rust = 0.25};
     warrior_frame(r);
     if (rank == ARMOURED) warrior_plates(r);
     if (rank == CHAMPION) warrior_crest(r);
