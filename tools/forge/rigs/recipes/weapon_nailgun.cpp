@@ -68,7 +68,7 @@ static Rig weapon_nailgun() {
              .to = {-1, -1, -4},
              .shape = {{0, 1.1}, {1, 1.1}},
              .sides = 5,
-             .skin = AMBER});
+             .skin = BRASS});
 
     left_hand(r, {12.6, -3.4, -2.4});
     right_hand(r);

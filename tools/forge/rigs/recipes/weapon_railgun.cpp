@@ -26,7 +26,8 @@ static Rig weapon_railgun() {
              .across = {-1.1, 1.1},
              .bevel = 0.4,
              .skin = STEEL});
-    box(r, {.x = {8, 9.4}, .y = {1, 6.8}, .z = {-0.6, 0.6}, .skin = IRON});  // its post
+    box(r, {.x = {8, 9.4}, .y = {1, 6.8}, .z = {-0.6, 0.6}, .skin = IRON});  // its posts
+    box(r, {.x = {-4.4, -2.6}, .y = {1, 4.6}, .z = {-0.9, 0.9}, .skin = IRON});
     part(r, "rail_low", "chassis", {-4, 2, 0});
     slab(r, {.side = {{-5, 1}, {-5, 2.2}, {8, 3}, {28, 3.4}, {28, 2.8}, {25, 1.8}, {8, 1.4}},
              .across = {-1.1, 1.1},
