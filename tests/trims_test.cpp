@@ -18,18 +18,6 @@ struct Sight {
     std::vector<bool> covered;
 };
 
-Vec3 normal_of(uint32_t bits) {
-    constexpr Vec3 NORMALS[] = {
-        {1,  0,  0 },
-        {-1, 0,  0 },
-        {0,  1,  0 },
-        {0,  -1, 0 },
-        {0,  0,  1 },
-        {0,  0,  -1}
-    };
-    return NORMALS[bits & 7];
-}
-
 float turn(Vec2 a, Vec2 b, Vec2 c) {
     return (b.x - a.x) * (c.z - a.z) - (b.z - a.z) * (c.x - a.x);
 }
@@ -42,7 +30,7 @@ Sight sight_of(const Level& level, const std::vector<WorldVertex>& vertices, Vec
         const uint32_t bits = vertices[i].bits;
         const bool rock = layer_is_rock(LEVEL_LAYER_BASES, int(bits >> 3 & 255));
         const bool has_back = bits & TRIM_BIT || (rock && !(bits & SMOOTH_ROCK_BIT));
-        if (!has_back && dot(normal_of(bits), way) >= 0) continue;
+        if (!has_back && dot(world_side_normal(bits), way) >= 0) continue;
         std::array<Vec2, 3> corners;
         for (size_t k = 0; k < 3; ++k) {
             const Vec3 p = vertices[i + k].p;
@@ -147,7 +135,7 @@ TEST(Trims, AreOpenToTheSideThatTheyFace) {
     int sides = 0, wrong = 0;
     for (size_t i = 0; i < mesh.vertices.size(); i += 3) {
         const uint32_t bits = mesh.vertices[i].bits;
-        const Vec3 normal = normal_of(bits);
+        const Vec3 normal = world_side_normal(bits);
         if (!(bits & TRIM_BIT) || normal.y != 0) continue;
         const auto open = [bits](int bit) { return float(bits >> (11 + bit) & 1); };
         const Vec3 way{open(0) - open(1), 0, open(2) - open(3)};

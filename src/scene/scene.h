@@ -30,6 +30,13 @@ constexpr uint32_t TRIM_BIT = 1 << 15;
 constexpr uint32_t SMOOTH_ROCK_BIT = 1 << 16;
 constexpr uint32_t DRAIN_BIT = 1 << 20;
 
+constexpr Vec3 world_side_normal(uint32_t bits) {
+    constexpr std::array<Vec3, 6> SIDES{
+        {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}}
+    };
+    return SIDES[bits & 7];
+}
+
 // Two triangles. Corners go round the face, all with the same span and bits.
 void world_quad_push(std::vector<WorldVertex>& out, const std::array<Vec3, 4>& corners,
                      const std::array<Vec2, 4>& uvs, const std::array<float, 2>& span,

@@ -75,7 +75,7 @@ void quiet_tick() {
     const double seconds = best_round([&] {
         for (int i = 0; i < TICKS; ++i) game_step(game, {.forward = 1, .yaw_change = 0.02f}, {});
     });
-    figure_print("tick of a sector without machines", seconds * 1000 / TICKS, "ms", "< 0.05");
+    figure_print("tick of a sector without machines", seconds * 1e6 / TICKS, "us", "< 50");
 }
 
 void full_fight() {

@@ -40,17 +40,9 @@ struct Picture {
 
 // Trims and broken rock are seen from both sides.
 bool is_drawn(const WorldVertex& vertex, Vec3 eye) {
-    constexpr Vec3 NORMALS[] = {
-        {1,  0,  0 },
-        {-1, 0,  0 },
-        {0,  1,  0 },
-        {0,  -1, 0 },
-        {0,  0,  1 },
-        {0,  0,  -1}
-    };
     const bool rock = layer_is_rock(LEVEL_LAYER_BASES, int(vertex.bits >> 3 & 255));
     if (vertex.bits & TRIM_BIT || (rock && !(vertex.bits & SMOOTH_ROCK_BIT))) return true;
-    return dot(NORMALS[vertex.bits & 7], eye - vertex.p) >= -0.01f;
+    return dot(world_side_normal(vertex.bits), eye - vertex.p) >= -0.01f;
 }
 
 // How far a point lies to the left of the way from a to b.
