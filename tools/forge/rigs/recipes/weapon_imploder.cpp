@@ -77,7 +77,7 @@ static Rig weapon_imploder() {
              .floor = FREE});
     clip(r, {.name = "charge",
              .seconds = 1,
-             .keys = 30,
+             .keys = 20,
              .rows = {{0, ""},
                       {0.3, "chassis x-0.2; ring roll30" + iris(35)},
                       {0.55, "chassis x-0.4; ring roll130; ball z0.3" + iris(80), EVEN},
@@ -87,7 +87,7 @@ static Rig weapon_imploder() {
     clip(r,
          {.name = "fire",
           .seconds = 1.25,
-          .keys = 40,
+          .keys = 25,
           .rows = {{0, "chassis x-1.6 y-0.9 nod3.2; ball z2.2; index nod-30" + iris(95)},
                    {0.05,
                     "chassis x-1.75 y-0.9 nod3.8; ring roll40; ball z2.2; index nod-30" + iris(95),
@@ -104,7 +104,7 @@ static Rig weapon_imploder() {
     const std::string looked = "chassis x-1 y-1.6 roll-20 yaw5 nod3";
     clip(r, {.name = "inspect",
              .seconds = 1.6,
-             .keys = 26,
+             .keys = 16,
              .rows = {{0, ""},
                       {0.35, looked},
                       {0.6, looked + iris(70)},

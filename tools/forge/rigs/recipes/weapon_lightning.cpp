@@ -71,7 +71,7 @@ static Rig weapon_lightning() {
                       pulled = looked + "; coil1 x0.6; coil2 x1.2; coil3 x2";
     clip(r, {.name = "inspect",
              .seconds = 1.6,
-             .keys = 26,
+             .keys = 16,
              .rows = {{0, ""},
                       {0.35, looked},
                       {0.6, pulled, BRAKE},

@@ -92,7 +92,7 @@ static Rig weapon_nailgun() {
     drawn(r);
     clip(r, {.name = "inspect",
              .seconds = 1.6,
-             .keys = 26,
+             .keys = 24,
              .rows = {{0, ""},
                       {0.35, "chassis x-1 y-1 roll-24 yaw7 nod5"},
                       {0.5, "chassis x-1 y-1 roll-25 yaw7 nod5"},

@@ -67,7 +67,7 @@ static Rig weapon_rocket() {
              .floor = FREE});
     clip(r, {.name = "fire",
              .seconds = 0.85,
-             .keys = 34,
+             .keys = 17,
              .rows = {{0, "chassis x-1.6 y-0.8 nod3.6; index nod-30"},
                       {0.05, "chassis x-1.8 y-0.8 nod4.4; index nod-30", BRAKE},
                       {0.2, "chassis x-0.5 nod2; latch nod-32", BRAKE},
@@ -82,7 +82,7 @@ static Rig weapon_rocket() {
     drawn(r);
     clip(r, {.name = "inspect",
              .seconds = 1.6,
-             .keys = 26,
+             .keys = 16,
              .rows = {{0, ""},
                       {0.35, "chassis x-1 y-2 roll-22 yaw6 nod4"},
                       {0.55, "chassis x-1 y-2 roll-23 yaw6 nod4; latch nod-34", BRAKE},

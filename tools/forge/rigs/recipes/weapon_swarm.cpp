@@ -67,7 +67,7 @@ static Rig weapon_swarm() {
     const std::string up = "; sight nod-80";
     clip(r, {.name = "charge",
              .seconds = 1,
-             .keys = 24,
+             .keys = 20,
              .rows = {{0, ""},
                       {0.2, "chassis x-0.2" + up, SETTLE},
                       {0.4, "chassis x-0.3; lid0_l yaw-95" + up, BRAKE},
@@ -78,7 +78,7 @@ static Rig weapon_swarm() {
     const std::string open = "; lid0 yaw95; lid1 yaw95" + up;
     clip(r, {.name = "fire",
              .seconds = 1.3,
-             .keys = 52,
+             .keys = 39,
              .rows = {{0, "chassis x-1.2 y-0.6 nod2.2 roll2; index nod-30" + open},
                       {0.08, "chassis x-0.7 y-0.6 nod1.4" + open},
                       {0.1, "chassis x-1.4 y-0.8 nod2.7 roll-2" + open, BRAKE},
@@ -96,7 +96,7 @@ static Rig weapon_swarm() {
     const std::string looked = "chassis x-1 y-1.6 roll-20 yaw5 nod3";
     clip(r, {.name = "inspect",
              .seconds = 1.6,
-             .keys = 32,
+             .keys = 16,
              .rows = {{0, ""},
                       {0.35, looked},
                       {0.55, looked + "; lid0_l yaw-95; lid1_l yaw-95", BRAKE},
