@@ -90,6 +90,7 @@ void box_push(SceneBuilder& models, Vec3 centre) {
 TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
     auto renderer = renderer_create(64, 64, 64);
     if (!renderer) GTEST_SKIP() << renderer.error();
+    renderer->knobs = KNOBS_FULL;
     constexpr std::string_view MAP = "...../...../..M../...../.....";
     Game game = game_from_map(MAP);
     lamp_hang(game, map_spot(MAP, 'M'));
@@ -126,6 +127,7 @@ TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
 TEST(Shadows, FollowADoorAndAreOnlyDrawnWhenItMoves) {
     auto renderer = renderer_create(64, 64, 64);
     if (!renderer) GTEST_SKIP() << renderer.error();
+    renderer->knobs = KNOBS_FULL;
     constexpr std::string_view MAP = "#######/#..#..#/#.M+..#/#..#..#/#######";
     Game game = game_from_map(MAP);
     const Vec2 lamp = map_spot(MAP, 'M');

@@ -11,14 +11,6 @@ namespace {
 
 constexpr float SIGHT = 998;  // world units
 
-// Half the angle in which rays go out. Looking up or down widens it, until it is all around.
-float fan_half_angle(const FrameCamera& camera, const Canvas& canvas) {
-    const float across = float(canvas.width) / 2 / camera.focal;
-    const float along = float(canvas.height) / 2 / camera.focal;
-    const float ahead = camera.cos_pitch - std::abs(camera.sin_pitch) * along;
-    return ahead <= 0.05f ? PI : arc_tangent(across / ahead) + 0.02f;
-}
-
 // The way of a ray over the borders of the cells, along one axis. Lengths are in cells.
 struct AxisWalk {
     int step = 0;
@@ -49,6 +41,13 @@ void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Ve
 
 }  // namespace
 
+float camera_half_fan(const FrameCamera& camera, const Canvas& canvas) {
+    const float across = float(canvas.width) / 2 / camera.focal;
+    const float along = float(canvas.height) / 2 / camera.focal;
+    const float ahead = camera.cos_pitch - std::abs(camera.sin_pitch) * along;
+    return ahead <= 0.05f ? PI : arc_tangent(across / ahead) + 0.02f;
+}
+
 void frame_mark_visible_cells(Game& game) {
     const Level& level = game.level;
     const FrameCamera& camera = game.view.camera;
@@ -57,7 +56,7 @@ void frame_mark_visible_cells(Game& game) {
     game.view.visible_cells.clear();
 
     // A ray for every 4 units at the end of sight.
-    const float half = fan_half_angle(camera, game.view.canvas);
+    const float half = camera_half_fan(camera, game.view.canvas);
     const int rays = std::max(truncate_to<int>(SIGHT * 2 * half / 4), 1);
     for (int ray = 0; ray <= rays; ++ray) {
         const float angle = camera.yaw - half + float(ray) * 2 * half / float(rays);

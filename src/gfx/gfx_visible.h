@@ -4,6 +4,10 @@
 
 // What the camera of the frame can see, as cells of the sector. Both renderers start with it.
 
+// Half the angle, on the ground, in which the camera sees. Looking up or down widens it, until it
+// is all around.
+float camera_half_fan(const FrameCamera& camera, const Canvas& canvas);
+
 // Fills `game.view.visibility` and `game.view.visible_cells`, the nearest cell first. Walls are
 // never in it, doors always let sight through.
 void frame_mark_visible_cells(Game& game);

@@ -30,6 +30,7 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
     const uint32_t samples = rows == 0 ? 4 : 1;
     out.pipelines = render_pipelines_make(out.card, samples);
     out.resources = render_resources_make(out.card, out.pipelines, out.rigs);
+    out.stamps = pass_stamps_make(out.card);
     meshes_upload_fixed(out.meshes, out.card, out.rigs);
     out.surface_settings = {.device = out.card.device,
                             .format = out.card.colour_format,
@@ -52,6 +53,10 @@ uint32_t side_of(int size) {
 // The player may ask for the light settings. The benchmark holds its own.
 void knobs_choose(Renderer& renderer, const LookValues& settings) {
     if (renderer.knobs_held) return;
+    if (renderer.card.software) {
+        renderer.knobs = KNOBS_SOFTWARE;
+        return;
+    }
     const bool light = round_to<uint32_t>(settings[LOOK_QUALITY]) == 2;
     renderer.knobs = light ? KNOBS_LIGHT : KNOBS_FULL;
 }
@@ -74,7 +79,9 @@ std::expected<Renderer, std::string> renderer_create_for_window(const GameWindow
 std::expected<Renderer, std::string> renderer_create(uint32_t width, uint32_t height,
                                                      uint32_t rows) {
     auto renderer = renderer_new(nullptr, std::max(width, 1u), std::max(height, 1u), rows);
-    if (renderer) renderer->knobs_held = true;
+    if (!renderer) return renderer;
+    if (renderer->card.software) renderer->knobs = KNOBS_SOFTWARE;
+    renderer->knobs_held = true;
     return renderer;
 }
 
@@ -112,6 +119,8 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer) {
 
 void renderer_draw_frame(Renderer& renderer, Game& game) {
     if (renderer_lost_reason(renderer)) return;
+    renderer.times.mark = instant_now();
+    if (renderer.stamps_wanted) pass_stamps_read(renderer.stamps, renderer.card, renderer.times);
     const LookValues& settings = renderer.look_panel.look.light;
     knobs_choose(renderer, settings);
     game.view.canvas.lights.clear();
@@ -125,9 +134,12 @@ void renderer_draw_frame(Renderer& renderer, Game& game) {
     rows_follow(renderer, settings);
     render_level_update(renderer, game);
     render_gloom_update(renderer, game);
-    render_frame_prepare(renderer, game, frame_look_choose(renderer, game.level));
+    const FrameLook look = frame_look_choose(renderer, game.level);
+    stage_end(renderer.times, Stage::prep);
+    render_frame_prepare(renderer, game, look);
     skins_paint(renderer.card, renderer.rigs, renderer.frame.models.insts, renderer.resources);
     render_overlay_draw(renderer, game);
+    stage_end(renderer.times, Stage::hud);
     render_passes_draw(renderer);
     if (in_play) frame_restore_positions(game, true_places);
 }

@@ -22,6 +22,7 @@
 #include "render/render_pipelines.h"
 #include "render/render_resources.h"
 #include "render/render_targets.h"
+#include "render/render_times.h"
 #include "render/style_panel.h"
 #include "render_scene/scene_dynamic.h"
 
@@ -32,6 +33,7 @@ struct Knobs {
     size_t lamp_faces = 40;     // windows of lamps whose shadows are drawn anew in a frame
     uint32_t sun_divisor = 1;   // the sun's shadows are drawn in every n-th frame
     uint32_t relief_steps = 0;  // 0 for all
+    size_t moving_shadows = 2;  // lights that throw shadows besides lamps and the torch
     bool lamp_shadows = true;
     bool sun_shadow = true;
     bool simple_lamp_shadows = false;
@@ -40,19 +42,9 @@ struct Knobs {
 };
 constexpr Knobs KNOBS_FULL{};
 constexpr Knobs KNOBS_LIGHT{.lamp_faces = 12, .sun_divisor = 2, .simple_lamp_shadows = true};
-
-// Parts of a frame's work on the processor.
-enum class Stage : uint8_t { prep, scene, upload, hud, shadows, acquire, encode, submit };
-constexpr size_t STAGE_COUNT = 8;
-
-// Never set back: readers compare two readings.
-struct StageTimes {
-    std::array<double, STAGE_COUNT> cpu{};  // ms, of the last frame
-    size_t shadow_faces = 0;                // counts of the last frame
-    size_t draws = 0;
-    size_t sprite_vertices = 0;
-    size_t lights = 0;
-};
+// For a processor that draws for want of a card.
+constexpr Knobs KNOBS_SOFTWARE{
+    .lamp_faces = 3, .sun_divisor = 8, .moving_shadows = 0, .simple_lamp_shadows = true};
 
 struct SunCaster {
     Mat4 matrix{};
@@ -88,6 +80,7 @@ struct Renderer {
     FlashWatch flash{};
     SunCaster sun{};
     StageTimes times{};
+    PassStamps stamps{};
     uint64_t frames = 0;  // that were shown
 };
 

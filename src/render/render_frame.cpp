@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render/palette.h"
 #include "render/render.h"
@@ -14,6 +15,7 @@
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/render_scene_pools.h"
 #include "render_scene/scene_static.h"
+#include "scene/scene_sight.h"
 
 namespace {
 
@@ -263,6 +265,31 @@ void particles_step(Renderer& renderer, const Game& game) {
     }
 }
 
+std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const Game& game) {
+    const LevelGpu& level = *renderer.level;
+    const FrameCamera& camera = game.view.camera;
+    return scene_cells_in_sight(level.blocks, level.heights, level.identity.width,
+                                {.eye = renderer.frame.view.eye,
+                                 .yaw = camera.yaw,
+                                 .half_angle = camera_half_fan(camera, game.view.canvas)});
+}
+
+// Many models stand in other rooms or behind the camera.
+void models_hide(RenderFrame& frame, const LevelIdentity& level) {
+    const auto is_hidden = [&](Vec3 centre) {
+        const size_t x = truncate_to<uint32_t>(centre.x / CELL_SIZE);
+        const size_t z = truncate_to<uint32_t>(centre.z / CELL_SIZE);
+        return x < level.width && z < level.height && !frame.in_sight[z * level.width + x];
+    };
+    for (DrawItem& item : frame.models.draws) {
+        if (item.radius <= 0) continue;
+        const float reach = 1.2f * item.radius + 8;  // clips stretch a little beyond it
+        const bool is_small = reach < CELL_SIZE;     // a large one looks out of its cell
+        item.in_sight = !scene_ball_is_outside(frame.view.view_proj, item.centre, reach) &&
+                        !(is_small && is_hidden(item.centre));
+    }
+}
+
 // Light, smoke, drawings and marks.
 void sprites_fill(Renderer& renderer, const Game& game, const LookValues& look,
                   const DynamicSceneResult& moving) {
@@ -344,9 +371,11 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     const RenderTargets& targets = renderer.targets;
     const float aspect = float(targets.picture_width) / float(targets.picture_height);
     renderer.frame.view = view_of(game.view.camera, float(game.view.canvas.height), aspect);
+    renderer.frame.in_sight = cells_in_sight(renderer, game);
     render_lights_gather(renderer, game);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
+    models_hide(renderer.frame, renderer.level->identity);
     game.view.aim_rays = moving.aim_rays;
     game.view.label_anchors = moving.label_anchors;
     panels_fill(renderer.frame.panels, game.level);
@@ -354,6 +383,9 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     sprites_fill(renderer, game, look.values, moving);
     sun_update(renderer, game.level);
     uniform_fill(renderer, game, look);
+    stage_end(renderer.times, Stage::scene);
     render_frame_send(renderer);
+    stage_end(renderer.times, Stage::upload);
     render_shadows_prepare(renderer, game);
+    stage_end(renderer.times, Stage::shadows);
 }

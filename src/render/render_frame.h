@@ -70,7 +70,8 @@ struct FrameLook {
 // All that one picture draws, made on the processor and sent to the card in one go.
 struct RenderFrame {
     SceneView view{};
-    std::vector<Light> lights{};  // the sector's lamps first
+    std::vector<uint8_t> in_sight{};  // by cell, 1 where nothing hides it
+    std::vector<Light> lights{};      // the sector's lamps first
     SceneBuilder models{};
     std::vector<WorldVertex> panels{};  // doors and drains
     SpriteBuilder sprites{};

@@ -9,6 +9,7 @@
 #include "render/render.h"
 #include "render_scene/game_gpu.h"
 #include "scene/scene_lights.h"
+#include "scene/scene_sight.h"
 #include "textures/station_tex.h"
 
 namespace {
@@ -283,6 +284,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     LevelGpu out{.identity = level_identity(level), .has_pools = !level.pools.empty()};
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
     out.heights = cell_heights(out.mesh, level);
+    out.blocks = scene_sight_blocks(level);
     out.lifts = lift_travels(level);
     out.lamps_of_cells = scene_build_cell_lights(level);
     out.baked_probes =

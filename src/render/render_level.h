@@ -18,6 +18,7 @@ constexpr uint32_t SHADOW_ATLAS_WIDTH = 8192;
 struct ShadowTileState {
     bool drawn = false;
     uint64_t content = 0;  // of the light and all that stands in it
+    uint64_t frame = 0;    // in which it was drawn
 };
 
 // What makes two sectors the same for the card.
@@ -35,6 +36,7 @@ struct LevelGpu {
     LevelIdentity identity{};
     WorldMesh mesh{};
     std::vector<CellHeights> heights{};  // by cell, wherever its lift stands
+    std::vector<float> blocks{};         // by cell, what nobody sees through
     std::vector<float> lifts{};          // how far each had travelled when the mesh was made
     CellLights lamps_of_cells{};
     GloomMap gloom{};

@@ -217,12 +217,13 @@ void render_lights_gather(Renderer& renderer, const Game& game) {
     meteor_lights_push(game, view.eye, lights);
     const size_t taken = lights.size() + 1;
     const size_t budget = LIGHT_BUDGET > taken ? LIGHT_BUDGET - taken : 0;
-    float slot = float(lamps + 1);  // two are left after lamps and torch
-    if (const auto vault = vault_light(game.level, view.eye, slot)) {
+    const float last = float(lamps + renderer.knobs.moving_shadows);
+    float slot = float(lamps + 1);  // the next one after lamps and torch
+    if (const auto vault = vault_light(game.level, view.eye, slot <= last ? slot : -1)) {
         lights.push_back(*vault);
         slot += 1;
     }
-    moving_lights_push(game, view, budget, slot, float(lamps + 2), lights);
+    moving_lights_push(game, view, budget, slot, last, lights);
 }
 
 void render_air_lights_choose(Renderer& renderer) {

@@ -30,7 +30,7 @@ void screen_draw(gpu::RenderPassEncoder pass, gpu::RenderPipeline pipeline) {
 
 void models_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, bool in_hand) {
     for (const DrawItem& item : renderer.frame.models.draws) {
-        if (item.in_hand != in_hand) continue;
+        if (item.in_hand != in_hand || !item.in_sight) continue;
         mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
     }
 }
@@ -45,8 +45,9 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
         vertices_draw(pass, 0, std::min(frame.panels.size(), PANEL_VERTEX_LIMIT));
     }
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    for (const DrawRun& run : scene_cull_cell_ranges(frame.view.view_proj, level.identity.width,
-                                                     level.mesh.cells, level.heights)) {
+    for (const DrawRun& run :
+         scene_cull_cell_ranges(frame.view.view_proj, level.identity.width, level.mesh.cells,
+                                level.heights, frame.in_sight)) {
         vertices_draw(pass, run.first, run.end);
     }
 }
@@ -69,7 +70,8 @@ void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
     draw(sprites.glows, Pipeline::glow);
 }
 
-gpu::RenderPassEncoder scene_begin(const RenderTargets& targets, gpu::CommandEncoder encoder) {
+gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const RenderTargets& targets = renderer.targets;
     const bool smooth = targets.smooth.has_value();
     const gpu::RenderPassColorAttachment colour[] = {
         {.view = smooth ? targets.smooth->view : targets.scene.view,
@@ -85,14 +87,16 @@ gpu::RenderPassEncoder scene_begin(const RenderTargets& targets, gpu::CommandEnc
         .depth_clear_value = 0  // the far end
     };
     return gpu::encoder_begin_render_pass(
-        encoder,
-        {.label = "scene", .color_attachments = colour, .depth_stencil_attachment = &depth});
+        encoder, {.label = "scene",
+                  .color_attachments = colour,
+                  .depth_stencil_attachment = &depth,
+                  .timestamp_writes = pass_stamps_of(renderer.stamps, GpuPass::scene)});
 }
 
-void scene_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
+void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     const RenderTargets& targets = renderer.targets;
     const float width = float(targets.picture_width), height = float(targets.picture_height);
-    const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(targets, encoder);
+    const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
     group_set(pass, 0, renderer.level->group);
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model]);
     // The weapon has the near half of the depth for itself, so that no wall cuts it.
@@ -109,29 +113,33 @@ void scene_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
 
 // --- From the scene to the window ---
 
-gpu::RenderPassEncoder picture_begin(gpu::CommandEncoder encoder, gpu::TextureView target) {
+gpu::RenderPassEncoder picture_begin(Renderer& renderer, gpu::CommandEncoder encoder,
+                                     gpu::TextureView target, GpuPass which) {
     const gpu::RenderPassColorAttachment colour[] = {
         {.view = target,
          .load_op = LoadOp::clear,
          .store_op = StoreOp::store,
          .clear_value = BLACK}
     };
-    return gpu::encoder_begin_render_pass(encoder,
-                                          {.label = "present", .color_attachments = colour});
+    return gpu::encoder_begin_render_pass(
+        encoder, {.label = "present",
+                  .color_attachments = colour,
+                  .timestamp_writes = pass_stamps_of(renderer.stamps, which)});
 }
 
-void grade_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
+void grade_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     const gpu::Held<gpu::RenderPassEncoder> pass =
-        picture_begin(encoder, renderer.targets.graded.view);
+        picture_begin(renderer, encoder, renderer.targets.graded.view, GpuPass::grade);
     group_set(pass, 0, renderer.level->group);
     group_set(pass, 1, renderer.targets.grade_group);
     screen_draw(pass, renderer.pipelines[Pipeline::grade]);
     gpu::pass_end(pass);
 }
 
-void present_pass(const Renderer& renderer, gpu::CommandEncoder encoder, gpu::TextureView target) {
+void present_pass(Renderer& renderer, gpu::CommandEncoder encoder, gpu::TextureView target) {
     const RenderTargets& targets = renderer.targets;
-    const gpu::Held<gpu::RenderPassEncoder> pass = picture_begin(encoder, target);
+    const gpu::Held<gpu::RenderPassEncoder> pass =
+        picture_begin(renderer, encoder, target, GpuPass::present);
     group_set(pass, 0,
               renderer.frame.graded ? targets.present_graded_group : targets.present_scene_group);
     screen_draw(pass, renderer.pipelines[Pipeline::present]);
@@ -165,6 +173,17 @@ void commands_submit(const RenderDevice& card, gpu::CommandEncoder encoder) {
     gpu::queue_submit(card.queue, 1, list);
 }
 
+void counts_take(Renderer& renderer) {
+    const RenderFrame& frame = renderer.frame;
+    const SpriteBuilder& sprites = frame.sprites;
+    const size_t corners =
+        sprites.icons.size() + sprites.smoke.size() + sprites.flats.size() + sprites.glows.size();
+    renderer.times.shadow_faces = frame.shadows.faces.size();
+    renderer.times.draws = frame.models.draws.size();
+    renderer.times.sprite_vertices = std::min(corners, SPRITE_VERTEX_LIMIT);
+    renderer.times.lights = frame.lights.size();
+}
+
 }  // namespace
 
 void render_passes_draw(Renderer& renderer) {
@@ -177,14 +196,22 @@ void render_passes_draw(Renderer& renderer) {
         window_view = gpu::texture_create_view(window, {});
     }
     const gpu::TextureView target = card.surface ? window_view : renderer.targets.offscreen->view;
+    stage_end(renderer.times, Stage::acquire);
 
     const gpu::Held<gpu::CommandEncoder> encoder =
         gpu::device_create_command_encoder(card.device, {});
+    if (renderer.stamps_wanted) pass_stamps_begin(renderer.stamps);
     render_shadows_draw(renderer, encoder);
     scene_pass(renderer, encoder);
     if (renderer.frame.graded) grade_pass(renderer, encoder);
     present_pass(renderer, encoder, target);
+    pass_stamps_collect(renderer.stamps, encoder);
+    stage_end(renderer.times, Stage::encode);
+
     commands_submit(card, encoder);
     if (card.surface) gpu::surface_present(card.surface);
     ++renderer.frames;
+    pass_stamps_request(renderer.stamps);
+    stage_end(renderer.times, Stage::submit);
+    counts_take(renderer);
 }

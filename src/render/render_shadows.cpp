@@ -14,14 +14,16 @@ struct alignas(CASTER_STEP) Caster {
 };
 static_assert(sizeof(Caster) == CASTER_STEP);
 
-gpu::RenderPassEncoder shadow_begin(const Renderer& renderer, gpu::CommandEncoder encoder,
-                                    gpu::TextureView map, gpu::LoadOp load) {
+gpu::RenderPassEncoder shadow_begin(Renderer& renderer, gpu::CommandEncoder encoder,
+                                    gpu::TextureView map, gpu::LoadOp load, GpuPass which) {
     const gpu::RenderPassDepthStencilAttachment depth{.view = map,
                                                       .depth_load_op = load,
                                                       .depth_store_op = gpu::StoreOp::store,
                                                       .depth_clear_value = 1};
     const gpu::RenderPassEncoder pass = gpu::encoder_begin_render_pass(
-        encoder, {.label = "shadow", .depth_stencil_attachment = &depth});
+        encoder, {.label = "shadow",
+                  .depth_stencil_attachment = &depth,
+                  .timestamp_writes = pass_stamps_of(renderer.stamps, which)});
     gpu::pass_set_bind_group(pass, 0, renderer.resources.shadow_group, 0, nullptr);
     return pass;
 }
@@ -37,8 +39,9 @@ void runs_draw(gpu::RenderPassEncoder pass, std::span<const DrawRun> runs) {
 
 // --- Lamps ---
 
-// The cells that a light which moves sees through one window.
-std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_t side) {
+// The cells that a light which moves sees through one window, and that are in sight.
+std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_t side,
+                                std::span<const uint8_t> in_sight) {
     const auto cell = [](float at, size_t cells) {
         return clamp(floor_to<int>(at / CELL_SIZE), 0, int(cells) - 1);
     };
@@ -50,6 +53,7 @@ std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_
     for (int z = cell(light.pos.z - light.radius, height); z <= z1; ++z) {
         for (int x = x0; x <= x1; ++x) {
             const size_t i = size_t(z) * width + size_t(x);
+            if (!in_sight.empty() && !in_sight[i]) continue;
             if (scene_lamp_face_sees_cell(light.pos, side, i, width, level.heights[i]))
                 draw_run_push(runs, level.mesh.cells, i);
         }
@@ -62,7 +66,11 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Sha
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
     if (face.light >= level.identity.lamps) {
-        runs_draw(pass, world_seen(level, renderer.frame.lights[face.light], face.side));
+        // Whatever stands between the torch and what it lights is itself in sight.
+        const RenderFrame& frame = renderer.frame;
+        const bool is_torch = face.light == level.identity.lamps;
+        runs_draw(pass, world_seen(level, frame.lights[face.light], face.side,
+                                   is_torch ? frame.in_sight : std::span<const uint8_t>{}));
         return;
     }
     const DrawRun& run = level.casters[face.light][face.side];
@@ -97,22 +105,23 @@ void face_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Shad
 void lamps_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     LevelGpu& level = *renderer.level;
     const gpu::Held<gpu::RenderPassEncoder> pass =
-        shadow_begin(renderer, encoder, level.shadow_atlas.view, gpu::LoadOp::load);
+        shadow_begin(renderer, encoder, level.shadow_atlas.view, gpu::LoadOp::load, GpuPass::lamps);
     const std::vector<ShadowFace>& faces = renderer.frame.shadows.faces;
     for (size_t i = 0; i < faces.size(); ++i) {
         caster_set(renderer, pass, i);
         face_draw(renderer, pass, faces[i]);
-        level.tiles[faces[i].tile] = {.drawn = true, .content = faces[i].content};
+        level.tiles[faces[i].tile] = {
+            .drawn = true, .content = faces[i].content, .frame = renderer.frames};
     }
     gpu::pass_end(pass);
 }
 
 // --- The sun ---
 
-void sun_pass(const Renderer& renderer, gpu::CommandEncoder encoder) {
+void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     const LevelGpu& level = *renderer.level;
-    const gpu::Held<gpu::RenderPassEncoder> pass =
-        shadow_begin(renderer, encoder, renderer.resources.sun_map.view, gpu::LoadOp::clear);
+    const gpu::Held<gpu::RenderPassEncoder> pass = shadow_begin(
+        renderer, encoder, renderer.resources.sun_map.view, gpu::LoadOp::clear, GpuPass::sun);
     caster_set(renderer, pass, renderer.frame.shadows.faces.size());
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);

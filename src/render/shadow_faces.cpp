@@ -156,7 +156,9 @@ void face_consider(FaceChoice& choice, uint32_t number, uint32_t side, bool is_l
     face.end_caster = uint32_t(choice.out.casters.size());
     const ShadowTileState& tile = choice.renderer.level->tiles[face.tile];
     if (tile.drawn && tile.content == face.content) return;
-    face.priority = is_lamp && tile.drawn ? length(light.pos - frame.view.eye) : -1;
+    const float waited = float(choice.renderer.frames - tile.frame);
+    const bool can_wait = is_lamp && tile.drawn;
+    face.priority = can_wait ? length(light.pos - frame.view.eye) / std::max(waited, 1.0f) : -1;
     choice.out.faces.push_back(face);
 }
 

@@ -16,7 +16,7 @@ struct Renderer;
 
 // One window that is drawn again in this frame.
 struct ShadowFace {
-    float priority = 0;  // below 0 it cannot wait, else the distance of its lamp from the eye
+    float priority = 0;  // below 0 it cannot wait; the lowest come first
     uint32_t light = 0;  // in the frame's list
     uint32_t side = 0;   // 0 to 5
     uint32_t tile = 0;
@@ -32,7 +32,7 @@ struct ShadowFaces {
 };
 
 // Chooses the windows of this frame: all that were never drawn or whose light moves, then those of
-// the nearest lamps, as many as the settings allow.
+// near lamps and those that have waited long, as many as the settings allow.
 ShadowFaces shadow_faces_choose(const Renderer& renderer, const Game& game);
 
 // What a window shows, a little wider than a right angle, in a tile of that side. The shader finds

@@ -52,6 +52,7 @@ struct DrawItem {
     Vec3 centre{};         // of a ball around it
     float radius = 0;      // 0 casts no shadow
     bool in_hand = false;  // the first-person weapon, in front of everything
+    bool in_sight = true;  // else only its shadow may be
 };
 
 // Filled anew by each frame. Bone 0 leaves everything in its place.

@@ -72,10 +72,15 @@ bool scene_lamp_face_sees_cell(Vec3 lamp, size_t face, size_t cell, size_t grid_
 // Adds the vertices of a cell, joined with the last run when little lies between them.
 void draw_run_push(std::vector<DrawRun>& runs, std::span<const CellMeshRange> cells, size_t cell);
 
-// The cells that a camera or the sun can see, as few draws.
+// The cells that a camera or the sun can see, as few draws. `in_sight` has a 1 for each cell that
+// nothing hides; without it none is hidden.
 std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_width,
                                             std::span<const CellMeshRange> cells,
-                                            std::span<const CellHeights> heights);
+                                            std::span<const CellHeights> heights,
+                                            std::span<const uint8_t> in_sight = {});
+
+// Is a ball wholly beside what the matrix shows?
+bool scene_ball_is_outside(const Mat4& view_proj, Vec3 centre, float radius);
 
 struct WorldMesh {
     std::vector<WorldVertex> vertices{};

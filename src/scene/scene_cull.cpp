@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t JOINED_GAP = 3000;  // vertices drawn for nothing cost less than a further draw
+constexpr uint32_t JOINED_GAP = 300;  // vertices drawn for nothing cost less than a further draw
 
 // Trims and rough rock stand out of their cell.
 struct CellBox {
@@ -86,14 +86,23 @@ void draw_run_push(std::vector<DrawRun>& runs, std::span<const CellMeshRange> ce
 
 std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_width,
                                             std::span<const CellMeshRange> cells,
-                                            std::span<const CellHeights> heights) {
+                                            std::span<const CellHeights> heights,
+                                            std::span<const uint8_t> in_sight) {
     const std::array<Vec4, 4> planes = side_planes(view_proj);
     std::vector<DrawRun> runs;
     for (size_t cell = 0; cell < heights.size(); ++cell) {
         if (heights[cell].low > heights[cell].high) continue;
+        if (!in_sight.empty() && !in_sight[cell]) continue;
         const CellBox box = cell_box(cell, grid_width, heights[cell], 1);
         const auto outside = [&box](Vec4 plane) { return box_is_outside(box, plane); };
         if (std::ranges::none_of(planes, outside)) draw_run_push(runs, cells, cell);
     }
     return runs;
+}
+
+bool scene_ball_is_outside(const Mat4& view_proj, Vec3 centre, float radius) {
+    return std::ranges::any_of(side_planes(view_proj), [centre, radius](Vec4 plane) {
+        const Vec3 normal{plane.x, plane.y, plane.z};
+        return dot(normal, centre) + plane.w < -radius * length(normal);
+    });
 }
