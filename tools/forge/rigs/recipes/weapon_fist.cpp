@@ -90,9 +90,9 @@ static Rig weapon_fist() {
              .seconds = 0.36,
              .keys = 18,
              .rows = {{0, "hand_r x-1 nod6; hand_l x-2 y-1"},
-                      {0.08, "hand_r x10 y2 z-7 nod-52 yaw-12; hand_r_ram y2.2; hand_l x-4 y-3",
+                      {0.08, "hand_r x10 y2 z-9 nod-52 yaw-12; hand_r_ram y2.2; hand_l x-4 y-3",
                        STRIKE},
-                      {0.13, "hand_r x9.6 y1.8 z-6.8 nod-50 yaw-12; hand_r_ram y2; hand_l x-4 y-3"},
+                      {0.13, "hand_r x9.6 y1.8 z-8.8 nod-50 yaw-12; hand_r_ram y2; hand_l x-4 y-3"},
                       {0.2, "hand_r x5 y0 z-3 nod-26; hand_r_ram y-0.6; hand_l x-2 y-1"},
                       {0.36, "", SETTLE}},
              .floor = FREE});
