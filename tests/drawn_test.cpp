@@ -158,3 +158,22 @@ TEST(Drawn, TheFloorWarnsWhereAShellComesDown) {
     EXPECT_NEAR(warning(ProjectileType::falling_shell, 2, 144), 0.846f, 0.001f);
     EXPECT_EQ(warning(ProjectileType::bolt, 2, 144), -1);
 }
+
+TEST(Drawn, DustShowsWhereLampsLightIt) {
+    Game game;
+    game.level = level_from_map("...../...../.....");
+    const auto motes = [&](float lamp_x, float thickness) {
+        game.level.lamps = {
+            {.x = lamp_x, .y = 60, .z = 96, .r = 2, .g = 2, .b = 2}
+        };
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        out.view.eye = {32, 45, 96};
+        scene_build_static(game, {}, {}, {.dust_power = thickness}, out);
+        return out.glows.size() / 6;
+    };
+    EXPECT_EQ(motes(160, 0), 0);
+    EXPECT_EQ(motes(900, 1), 0);
+    EXPECT_GT(motes(160, 1), motes(160, 0.3f));
+    EXPECT_LE(motes(160, 1), 130);
+}

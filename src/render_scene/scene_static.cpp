@@ -6,6 +6,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     SpritePass pass{game, particles, moving, look, out};
     drawn_particles(pass);
     drawn_muzzle_flash(pass);
+    drawn_dust(pass);
     drawn_lamps(pass);
     drawn_finds(pass);
     drawn_warnings(pass);

@@ -36,6 +36,7 @@ struct SpritePass {
 
 void drawn_particles(SpritePass& pass);
 void drawn_muzzle_flash(SpritePass& pass);
+void drawn_dust(SpritePass& pass);
 void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
