@@ -22,17 +22,18 @@ static void brute_frame(Rig& r) {
              .skin = RUBBER,
              .open = true});  // waist
     slab(r, {.side = {{-16, 62}, {-9, 71}, {5, 70}, {12, 62}, {9, 47}, {3, 40.6}, {-8, 41}},
-             .across = {-15.4, 15.4},
-             .bevel = 4.4,
-             .slope = 5.4});  // barrel
+             .across = {-16.4, 16.4},
+             .bevel = 4,
+             .slope = 5,
+             .skin = TRIM});  // barrel
     drum(r, {.from = {-14.4, 55, -8.6},
              .to = {-14.4, 55, 8.6},
              .shape = {{0, 5.6}, {1, 5.6}},
              .sides = 6,
              .skin = TRIM});  // boiler
     drum(r, {.from = {-13, 60, 5},
-             .to = {-17.6, 75, 6},
-             .shape = {{0, 2.8}, {0.75, 2.8}, {1, 3.8}},
+             .to = {-22, 68, 6},
+             .shape = {{0, 2.8}, {1, 3.6}},
              .sides = 6,
              .skin = SOOT});  // one stack
     beam(r, {.from = {0, 59, 9},
@@ -40,6 +41,11 @@ static void brute_frame(Rig& r) {
              .shape = {{0, 18, 17}, {1, 14, 13}},
              .skin = IRON,
              .both = true});  // yoke
+    box(r, {.x = {-9, 0},
+            .y = {54, 71},
+            .z = {12, 27},
+            .skin = IRON,
+            .both = true});  // carries the shield, also when it is up
 
     part(r, "weak", "body", {2, 60, 16});
     drum(r, {.from = {1, 63, 23},
@@ -52,14 +58,13 @@ static void brute_frame(Rig& r) {
     slab(r, {.plan = {{5, -13}, {5, 13}, {13, 10.4}, {18.4, 2.4}, {18.4, -2.4}, {13, -10.4}},
              .across = {47, 68},
              .bevel = 2.2,
-             .slope = 4,
-             .skin = STEEL});  // ram
+             .slope = 4});  // ram
     paint(r, {.skin = HAZARD, .y = {47, 51.4}});
     pair(r, "armor_r", "armor_l", "body", {0, 62, 17});
     box(r, {.x = {-10, 18},
             .y = {48, 76},
-            .z = {16, 33},
-            .top = {.x = {-5.6, 13.6}, .z = {16, 30.4}},
+            .z = {13.4, 33.6},
+            .top = {.x = {-5.6, 13.6}, .z = {12.4, 30.4}},
             .bevel = 2.6,
             .skin = TRIM});
     paint(r, {.skin = STEEL, .y = {47, 54}});
@@ -83,15 +88,16 @@ static void brute_frame(Rig& r) {
             .skin = TRIM});  // brow
 
     pair(r, "arm1", "arm-1", "body", {2, 56, 21}, 0.03);
-    beam(r,
-         {.from = {2, 60, 21}, .to = {-2, 37, 24}, .shape = {{0, 8, 9}, {1, 6, 6}}, .skin = IRON});
+    beam(
+        r,
+        {.from = {2, 60, 21}, .to = {-2, 37, 24}, .shape = {{0, 10, 11}, {1, 8, 8}}, .skin = IRON});
     beam(r, {.from = {1.4, 53, 22},
              .to = {-1.4, 41.6, 23.6},
-             .shape = {{0, 11, 12}, {0.5, 12, 13}, {1, 9, 9}},
+             .shape = {{0, 12, 13}, {1, 10, 10}},
              .skin = TRIM});
     pair(r, "fore1", "fore-1", "arm1", {-2, 38, 24}, 0.04);
     drum(r,
-         {.from = {-2, 38, 18.6}, .to = {-2, 38, 29.4}, .shape = {{0, 4.6}, {1, 4.6}}, .sides = 6});
+         {.from = {-2, 38, 16.6}, .to = {-2, 38, 31.4}, .shape = {{0, 5.8}, {1, 5.8}}, .sides = 6});
     beam(r, {.from = {-5.6, 42, 24},
              .to = {10, 18, 23.4},
              .shape = {{0, 8, 8}, {0.25, 12.8, 13}, {1, 10, 9.6}}});
@@ -105,7 +111,7 @@ static void brute_frame(Rig& r) {
             .y = {8, 15},
             .z = {17.4, 29},
             .front = {.y = {9, 14}, .z = {18, 28.4}},
-            .skin = AMBER});  // knuckles
+            .skin = STEEL});  // knuckles
 
     pair(r, "leg1", "leg-1", "chassis", {-2, 34, 9});
     beam(r, {.from = {-5, 37.4, 11},
@@ -162,9 +168,7 @@ static void brute_plates(Rig& r) {
              .across = {10, 19},
              .skin = TRIM});
     part(r, "plate7", "chassis", {8, 32, 0});
-    slab(r, {.face = {{-11, 41}, {11, 41}, {9, 28}, {0, 20}, {-9, 28}},
-             .across = {8.4, 12.6},
-             .bevel = 1.5});
+    slab(r, {.face = {{-11, 41}, {11, 41}, {9, 28}, {0, 20}, {-9, 28}}, .across = {8.4, 12.6}});
     paint(r, {.skin = HAZARD, .y = {37, 42}});
 }
 

@@ -21,26 +21,26 @@ static void spitter_frame(Rig& r) {
              .shape = {{0, 3}, {0.6, 3}, {0.61, 4}, {1, 4}},
              .sides = 6,
              .skin = TRIM});  // filler cap, off the middle
-    beam(r, {.from = {-2, 44, 0},
-             .to = {10, 48.2, 0},
-             .shape = {{0, 9, 9}, {1, 6.6, 6.6}},
-             .skin = IRON});  // carries the hood
-    hose(r, {.along = {{-3, 30, 11}, {6, 25.6, 11}, {15, 24, 6.5}, {21.6, 27.6, 0}},
-             .radius = 1.8,
-             .sides = 6,
-             .skin = IRON});  // pipe round the right side
-    beam(r, {.from = {0, 29, -10},
-             .to = {22, 28.4, -0.6},
-             .shape = {{0, 2, 3}, {1, 1.8, 2}},
-             .skin = IRON});  // stay on the left
+    beam(r, {.from = {-4, 43, 0},
+             .to = {9, 47.6, 0},
+             .shape = {{0, 11, 10}, {1, 8, 7}},
+             .skin = RUBBER});  // neck
 
     part(r, "head", "body", {8, 44, 0}, 0.06);
-    slab(r, {.side = {{5, 45}, {6, 52}, {14, 53}, {18, 50.6}, {17.6, 46}, {10, 43.4}},
-             .across = {-4.6, 4.6},
-             .bevel = 1.3,
-             .slope = 1.4});
-    lamp(r, {.at = {17.98, 48.6, 1.6}, .wide = 3.4, .high = 2.6, .glow = 0xFF6A48, .frame = 0.6});
-    lamp(r, {.at = {17.98, 48.2, -2.6}, .wide = 1.7, .high = 1.7, .glow = 0xFF6A48, .frame = 0.5});
+    slab(r, {.side = {{3.6, 45}, {4.4, 53}, {12, 54}, {19, 50}, {19, 45.6}, {11, 42.4}},
+             .across = {-6.6, 6.6},
+             .bevel = 1.4,
+             .slope = 2,
+             .skin = CLEAN});  // skull
+    lamp(r, {.at = {19.08, 47.6, 3.1},
+             .wide = 3.8,
+             .high = 2.6,
+             .glow = 0xFF5A38,
+             .frame = 0.6,
+             .both = true});
+    slab(r, {.face = {{-5, 52.4}, {5, 52.4}, {7, 50.2}, {0, 47.4}, {-7, 50.2}},
+             .across = {15, 20.8},
+             .skin = IRON});  // frown
 
     part(r, "weak", "body", {5, 38, 0});
     drum(r, {.from = {3, 37, 0}, .to = {7, 37, 0}, .shape = {{0, 6.6}, {1, 6.6}}, .skin = BRASS});
@@ -49,26 +49,42 @@ static void spitter_frame(Rig& r) {
              .shape = {{0, 5.2}, {0.5, 5.9}, {1, 3.4}},
              .glow = 0x40C020});  // glass sac
     part(r, "jaw", "body", {4, 34, 0});
-    slab(r, {.side = {{1, 33}, {1, 40}, {14, 42}, {18.6, 41}, {18.2, 30}, {13, 28}},
-             .across = {6.4, 7.8},
+    slab(r, {.side = {{1.6, 42}, {1.6, 31}, {10, 28}, {19, 28.6}, {19, 39}, {12, 42.8}},
+             .across = {6.8, 9.4},
              .skin = TRIM,
              .both = true});
-    slab(r, {.face = {{-7.6, 41.4}, {7.6, 41.4}, {7, 31}, {3.4, 27.6}, {-3.4, 27.6}, {-7, 31}},
-             .across = {16.6, 18.8},
-             .skin = TRIM});
-    for (float z : {-5.7f, -1.9f, 1.9f, 5.7f})
-        box(r, {.x = {16, 19.6},
-                .y = {40, 46},
-                .z = {z - 1.5f, z + 1.5f},
-                .top = {.x = {18.6, 19.4}, .z = {z - 0.4f, z + 0.4f}},
-                .skin = STEEL});  // teeth
+    for (const float x : {8.4f, 13.6f})
+        box(r, {.x = {x - 1.8f, x + 1.8f},
+                .y = {40, 47},
+                .z = {6.9, 9},
+                .top = {.x = {x + 0.6f, x + 1.2f}, .z = {7.6, 8.2}},
+                .skin = STEEL,
+                .both = true});  // fangs of the flanks
+    box(r, {.x = {16.4, 18.4}, .y = {29, 42.6}, .z = {-8.6, 8.6}, .skin = IRON});
+    slab(r, {.face = {{-7, 28},
+                      {7, 28},
+                      {10, 33},
+                      {9.6, 43.4},
+                      {7, 37.4},
+                      {4.4, 42.4},
+                      {2.2, 37.4},
+                      {-2.2, 37.4},
+                      {-4.4, 42.4},
+                      {-7, 37.4},
+                      {-9.6, 43.4},
+                      {-10, 33}},
+             .across = {18, 20.6}});  // fangs
+    paint(r, {.skin = STEEL, .x = {17.9, 21}, .y = {36.4, 44}});
+    hose(r, {.along = {{1, 27, 5}, {8, 22.6, 5}, {15, 23, 3}, {20.4, 26.6, 0}},
+             .radius = 2,
+             .sides = 6,
+             .skin = IRON});  // feeds the spout from below
 
     part(r, "gun", "body", {14, 33, 0});
-    drum(r, {.from = {21, 28.4, 0},
+    drum(r, {.from = {21, 27, 0},
              .to = {24, 43, 0},
-             .shape = {{0, 1.9}, {0.72, 1.9}, {0.76, 3.8}, {1, 3.8}},
-             .sides = 6,
-             .skin = TRIM});
+             .shape = {{0, 2.6}, {0.8, 1.8}, {0.84, 2.7}, {1, 2.7}},
+             .sides = 6});
     paint(r, {.skin = SOOT, .x = {21.6, 26.4}, .y = {42.6, 45}, .z = {-2.4, 2.4}});
     part(r, "muzzle", "gun", {24, 43, 0});
 
@@ -76,33 +92,39 @@ static void spitter_frame(Rig& r) {
     drum(r, {.from = {-2, 27, 7}, .to = {-2, 27, 12}, .shape = {{0, 3.4}, {1, 3.4}}, .sides = 6});
     beam(r, {.from = {-3, 28.6, 10.4},
              .to = {7, 17, 10},
-             .shape = {{0, 3, 4}, {0.35, 4, 6}, {1, 3, 3}}});
+             .shape = {{0, 5, 6}, {0.35, 7, 10}, {1, 4.6, 5}}});
     pair(r, "leg1_shin", "leg-1_shin", "leg1", {7, 17, 9});
-    drum(r, {.from = {7, 17, 7.6}, .to = {7, 17, 12.4}, .shape = {{0, 2.3}, {1, 2.3}}, .sides = 6});
+    drum(r, {.from = {7, 17, 6.4}, .to = {7, 17, 13.4}, .shape = {{0, 3}, {1, 3}}, .sides = 6});
     beam(r, {.from = {7, 17, 10},
              .to = {-4, 4, 9.4},
-             .shape = {{0, 2.4, 2.6}, {1, 2.2, 2.4}},
+             .shape = {{0, 3.6, 3.6}, {1, 3.4, 3.4}},
              .skin = IRON});
     beam(r, {.from = {8.4, 18, 10},
-             .to = {1.4, 9.6, 9.6},
-             .shape = {{0, 2.6, 2}, {0.3, 4, 4}, {1, 3, 3}}});
-    pair(r, "leg1_foot", "leg-1_foot", "leg1_shin", {-4, 5, 9});
-    drum(r, {.from = {-4, 5.6, 9},
-             .to = {-3, 0.2, 9},
-             .shape = {{0, 2.2}, {0.4, 2.6}, {0.8, 6.4}, {1, 6.6}},
-             .sides = 6,
+             .to = {-1.4, 7, 9.6},
+             .shape = {{0, 4, 3}, {0.3, 6.6, 6}, {1, 4.6, 4.4}},
              .skin = TRIM});
+    pair(r, "leg1_foot", "leg-1_foot", "leg1_shin", {-4, 5, 9});
+    box(r, {.x = {-8, 0},
+            .y = {0.2, 6.4},
+            .z = {6, 12.4},
+            .top = {.x = {-6.4, -1.6}, .z = {7, 11.4}},
+            .skin = IRON});
+    for (const float z : {6.4f, 12.f})
+        beam(r, {.from = {-3, 3, 9},
+                 .to = {7.6, 1, z},
+                 .shape = {{0, 5, 4.4}, {1, 1.4, 1.2}},
+                 .skin = STEEL});  // claws
 
     limb(r, "leg1", "leg1_shin", "leg1_foot");
     for (float z : {-8.f, 8.f})
         rope(
             r,
-            {.part = "body", .at = {-4, 28, z}, .length = 32, .to = "gun", .end = {22, 32, z / 4}});
+            {.part = "body", .at = {-4, 28, z}, .length = 28, .to = "gun", .end = {21, 28, z / 4}});
 }
 
 // Armoured: three shells round the pot, a lid, a blade on the jaw.
 static void spitter_plates(Rig& r) {
-    r.hull = 0x444E36;
+    r.hull = 0x3C482E;
     part(r, "plate0", "body", {-5, 48, 0});
     box(r, {.x = {-15, 4},
             .y = {45, 53},
@@ -118,15 +140,15 @@ static void spitter_plates(Rig& r) {
              .across = {-19.4, -13},
              .bevel = 1.5});
     part(r, "plate4", "jaw", {18, 36, 0});
-    slab(r, {.face = {{-8.4, 42.6}, {8.4, 42.6}, {8.4, 33}, {4, 27}, {-4, 27}, {-8.4, 33}},
-             .across = {17.4, 20},
+    slab(r, {.face = {{-10.6, 37.4}, {10.6, 37.4}, {10.6, 31}, {5, 25.4}, {-5, 25.4}, {-10.6, 31}},
+             .across = {19.4, 23},
              .bevel = 1});
-    paint(r, {.skin = HAZARD, .y = {39.6, 45}});
+    paint(r, {.skin = HAZARD, .y = {34.6, 38}});
 }
 
 // Champion: a row of spines on the pot, a second spout, a second pair of lamps.
 static void spitter_crest(Rig& r) {
-    r.hull = 0x363E2C;
+    r.hull = 0x303A26;
     r.rust = 0.1;
     on(r, "body");
     float side = 1;  // they lean to the right and the left in turn
@@ -139,14 +161,15 @@ static void spitter_crest(Rig& r) {
     }
     paint(r, {.skin = AMBER, .y = {57, 66}});
     part(r, "gun_2", "gun", {22, 32, 5});
-    drum(r, {.from = {21.6, 29, 2},
-             .to = {23, 40, 6.6},
-             .shape = {{0, 1.8}, {0.7, 1.8}, {0.76, 3}, {1, 3}},
+    drum(r, {.from = {21.6, 28, 2},
+             .to = {23, 38, 9},
+             .shape = {{0, 1.4}, {0.8, 1.2}, {0.84, 1.9}, {1, 1.9}},
              .sides = 6,
              .skin = TRIM});
     part(r, "brow", "head", {12, 52, 0});
-    box(r, {.x = {9, 17}, .y = {51.6, 55.6}, .z = {-4, 4}, .top = {.x = {11, 17}}, .skin = TRIM});
-    lamp(r, {.at = {17.08, 53.4, 2},
+    box(r,
+        {.x = {8, 18}, .y = {52.6, 57.4}, .z = {-4.4, 4.4}, .top = {.x = {11, 17}}, .skin = TRIM});
+    lamp(r, {.at = {17.4, 55.6, 2},
              .wide = 2.4,
              .high = 1.6,
              .glow = 0xFFB040,
@@ -161,8 +184,9 @@ static void spitter_clips(Rig& r) {
          "chassis x4 y-2 nod-6; body nod-16; head nod12; jaw nod-30; weak x-3; leg1_foot x5; "
          "leg-1_foot x-4");
     pose(r, "bite_told",
-         "chassis x-6 y3 nod10; body nod20; head nod-22; gun nod-74; jaw nod-80; leg1_foot x5; "
-         "leg-1_foot x-5");
+         "chassis x-8 y1 nod12; body nod32; head nod-34; jaw nod-96; gun nod-96 x-12 y-9; "
+         "leg1_foot x2; "
+         "leg-1_foot x-9");
     pose(r, "bitten",
          "chassis x7 y-5 nod-10; body nod-20; head nod16; jaw nod4; leg1_foot x12; leg-1_foot x-7 "
          "nod-20");
@@ -265,7 +289,7 @@ static void spitter_clips(Rig& r) {
 }
 
 static Rig spitter(Rank rank) {
-    Rig r{.name = "spitter", .hull = 0x5A6648, .rust = 0.35};
+    Rig r{.name = "spitter", .hull = 0x4C5A38, .clean = 0x5C6A66, .rust = 0.35};
     spitter_frame(r);
     if (rank == ARMOURED) spitter_plates(r);
     if (rank == CHAMPION) spitter_crest(r);
