@@ -9,6 +9,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_dust(pass);
     drawn_lamps(pass);
     drawn_finds(pass);
+    drawn_pools(pass);
     drawn_warnings(pass);
     drawn_shots(pass);
     drawn_events(pass);

@@ -39,6 +39,7 @@ void drawn_muzzle_flash(SpritePass& pass);
 void drawn_dust(SpritePass& pass);
 void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
+void drawn_pools(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
 void drawn_shots(SpritePass& pass);
 void drawn_events(SpritePass& pass);
