@@ -1,32 +1,53 @@
 #include "world_queries.h"
 
+#include <array>
+
 #include "base/random.h"
 #include "levels/world.h"
 
-std::vector<WorldQuery> world_queries() {
-    return {
-        {"world_floor_at",
-         [](const Level& level,                        Vec3 a, Vec3) { return level_floor_at(level, a.x, a.z); }         },
-        {"world_point_blocked", [](const Level& level, Vec3 a,
-         Vec3) { return float(world_point_blocked(level, a.x, a.z)); }                                                   },
-        {"world_liquid_at",
-         [](const Level& level,                        Vec3 a, Vec3) { return world_liquid_at(level, a.x, a.z).surface; }},
-        {"world_circle_fits",
-         [](const Level& level,                        Vec3 a, Vec3) {
-             return float(world_circle_fits(level, a.x, a.z, 17, a.y - 45, false));
-         }                                                 },
-        {"world_line_of_sight", [](const Level& level, Vec3 a,
-         Vec3 b) { return float(world_line_of_sight(level, a, b)); }                                                     },
-        {"world_line_clear",
-         [](const Level& level,                        Vec3 a, Vec3 b) { return float(world_line_clear(level, a, b)); }  },
-        {"world_ray_march",
-         [](const Level& level,                        Vec3 a, Vec3 b) {
-             const float distance = length(b - a);
-             return world_ray_march(level, a, (b - a) * (1 / distance), distance).distance;
-         }                                                 },
-        {"world_follow_camera",
-         [](const Level& level,                        Vec3 a, Vec3 b) { return world_follow_camera(level, a, b).x; }    },
-    };
+namespace {
+
+float floor_ask(const Level& level, Vec3 at, Vec3) {
+    return level_floor_at(level, at.x, at.z);
+}
+float blocked_ask(const Level& level, Vec3 at, Vec3) {
+    return float(world_point_blocked(level, at.x, at.z));
+}
+float liquid_ask(const Level& level, Vec3 at, Vec3) {
+    return world_liquid_at(level, at.x, at.z).surface;
+}
+float fits_ask(const Level& level, Vec3 at, Vec3) {
+    return float(world_circle_fits(level, at.x, at.z, 17, at.y - 45, false));
+}
+float sight_ask(const Level& level, Vec3 from, Vec3 to) {
+    return float(world_line_of_sight(level, from, to));
+}
+float clear_ask(const Level& level, Vec3 from, Vec3 to) {
+    return float(world_line_clear(level, from, to));
+}
+float ray_ask(const Level& level, Vec3 from, Vec3 to) {
+    const float distance = length(to - from);
+    return world_ray_march(level, from, (to - from) * (1 / distance), distance).distance;
+}
+float camera_ask(const Level& level, Vec3 from, Vec3 to) {
+    return world_follow_camera(level, from, to).x;
+}
+
+constexpr auto QUERIES = std::to_array<WorldQuery>({
+    {"level_floor_at",      floor_ask  },
+    {"world_point_blocked", blocked_ask},
+    {"world_liquid_at",     liquid_ask },
+    {"world_circle_fits",   fits_ask   },
+    {"world_line_of_sight", sight_ask  },
+    {"world_line_clear",    clear_ask  },
+    {"world_ray_march",     ray_ask    },
+    {"world_follow_camera", camera_ask },
+});
+
+}  // namespace
+
+std::span<const WorldQuery> world_queries() {
+    return QUERIES;
 }
 
 std::vector<WorldLine> world_lines(const Level& level, size_t count) {
@@ -39,7 +60,7 @@ std::vector<WorldLine> world_lines(const Level& level, size_t count) {
         return Vec3{x, level_floor_at(level, x, z) + 45, z};
     };
     std::vector<WorldLine> lines;
-    while (lines.size() < count) {
+    for (size_t i = 0; i < count; ++i) {
         const float x = between(0, float(level.width) * CELL_SIZE);
         const float z = between(0, float(level.height) * CELL_SIZE);
         if (!world_cell_is_open(level, world_cell_at(x, z))) continue;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -11,10 +12,10 @@ struct WorldQuery {
     std::string_view name;
     float (*ask)(const Level& level, Vec3 from, Vec3 to);
 };
-std::vector<WorldQuery> world_queries();
+std::span<const WorldQuery> world_queries();
 
-// Pairs of points at eye height over the open cells of a level, up to ten cells apart: always the
-// same ones.
+// Pairs of points at eye height, up to ten cells apart: always the same ones. Of so many those that
+// begin in an open cell.
 struct WorldLine {
     Vec3 from{};
     Vec3 to{};
