@@ -1760,6 +1760,9 @@ fn hud_over(uv: vec2f) -> vec4f {
         c = textureLoad(hud_tex, vec2i(at), 0);
         c.a = 1.0 - c.a;  // the page holds transparency
     }
+    if (fr.hurt.a <= 0.0) {
+        return c;
+    }
     let v = 0.72 * length(2.0 * uv - 1.0);
     let hurt = saturate(fr.hurt.a * v * v * v) * (1.0 - c.a);
     let a = c.a + hurt;

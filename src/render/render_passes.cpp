@@ -45,11 +45,14 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
         vertices_draw(pass, 0, std::min(frame.panels.size(), PANEL_VERTEX_LIMIT));
     }
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    for (const DrawRun& run :
-         scene_cull_cell_ranges(frame.view.view_proj, level.identity.width, level.mesh.cells,
-                                level.heights, frame.in_sight)) {
-        vertices_draw(pass, run.first, run.end);
-    }
+    std::vector<DrawRun> runs =
+        scene_cull_cell_ranges(frame.view.view_proj, level.identity.width, level.mesh.cells,
+                               level.heights, frame.in_sight);
+    // Near ones first: nothing is lit that they cover.
+    std::ranges::sort(runs, {}, [&](const DrawRun& run) {
+        return length(level.mesh.vertices[run.first].p - frame.view.eye);
+    });
+    for (const DrawRun& run : runs) vertices_draw(pass, run.first, run.end);
 }
 
 void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {

@@ -199,10 +199,10 @@ ShadowFaces shadow_faces_choose(const Renderer& renderer, const Game& game) {
     size_t budget = renderer.knobs.lamp_shadows ? renderer.knobs.lamp_faces : 0;
     FaceChoice choice{.renderer = renderer, .obstacles = obstacles_of(renderer.frame)};
     for (uint32_t i = 0; i < lights.size(); ++i) {
+        if (lights[i].slot < 0 || is_off(lights[i])) continue;
         const bool is_lamp = i < level.identity.lamps;
         const bool is_new = is_lamp && !lamp_is_drawn(level, i);
         if (is_new && budget > 0) budget = std::max(budget, FIRST_SIGHT_BUDGET);
-        if (lights[i].slot < 0 || is_off(lights[i])) continue;
         if (is_lamp && !is_new && !in_sight[i]) continue;
         light_consider(choice, i, is_lamp);
     }

@@ -19,7 +19,7 @@ namespace {
 constexpr uint32_t WIDTH = 1280;
 constexpr uint32_t HEIGHT = 800;
 constexpr uint32_t ROWS = 270;
-constexpr int WARM_UP = 10;
+constexpr int WARM_UP = 150;  // skins are painted one a frame
 constexpr int FRAMES = 60;
 
 double clock_ms(clockid_t clock) {
