@@ -4,10 +4,11 @@
 
 #include <algorithm>
 
+#include "enemies/enemies.h"
 #include "game/game.h"
 #include "render_scene/scene_static.h"
 #include "render_scene/shot_looks.h"
-#include "small_level.h"
+#include "small_game.h"
 
 namespace {
 
@@ -176,4 +177,21 @@ TEST(Drawn, DustShowsWhereLampsLightIt) {
     EXPECT_EQ(motes(900, 1), 0);
     EXPECT_GT(motes(160, 1), motes(160, 0.3f));
     EXPECT_LE(motes(160, 1), 130);
+}
+
+TEST(Drawn, LightGathersBeforeAHeavyShot) {
+    Game game = game_from_map("M...t");
+    Machine& turret = game.machines[0];
+    const auto light = [&](MachineState state, float progress) {
+        machine_choose_attack(turret, 0);
+        turret.state = state;
+        turret.state_time = progress * turret.state_length;
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        scene_build_static(game, {}, {}, {}, out);
+        return out.glows.empty() ? 0 : out.glows[0].light.w;
+    };
+    EXPECT_EQ(light(MachineState::ready, 0.7f), 0);
+    EXPECT_GT(light(MachineState::windup, 0), 0.2f);
+    EXPECT_GT(light(MachineState::windup, 0.7f), light(MachineState::windup, 0.3f));
 }

@@ -11,6 +11,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_finds(pass);
     drawn_pools(pass);
     drawn_warnings(pass);
+    drawn_charges(pass);
     drawn_shots(pass);
     drawn_events(pass);
     drawn_exit(pass);

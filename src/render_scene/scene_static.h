@@ -41,6 +41,7 @@ void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
 void drawn_pools(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
+void drawn_charges(SpritePass& pass);
 void drawn_shots(SpritePass& pass);
 void drawn_events(SpritePass& pass);
 void drawn_exit(SpritePass& pass);
