@@ -45,7 +45,7 @@ static Rig weapon_nailgun() {
                  .sides = 5,
                  .skin = STEEL});
     }
-    ring(r, {.at = {7.4, 4, 0},
+    ring(r, {.at = {3, 4, 0},
              .axis = {1, 0, 0},
              .radius = 3.7,
              .wide = 0.6,
