@@ -390,8 +390,14 @@ fn sun_shadow(p: vec3f, n: vec3f, seed: f32) -> f32 {
     if (any(uv < vec2f(0.0)) || any(uv > vec2f(1.0)) || q.z > 1.0) {
         return 1.0;
     }
-    let wide = 1.6 / vec2f(textureDimensions(sun_map));
+    let side = vec2f(textureDimensions(sun_map));
     var spoke = vec2f(cos(seed * 6.28), sin(seed * 6.28));
+    if (SOFTWARE) {
+        let a = textureLoad(sun_map, vec2i(uv * side + spoke), 0) >= q.z - 0.0012;
+        let b = textureLoad(sun_map, vec2i(uv * side - spoke), 0) >= q.z - 0.0012;
+        return 0.5 * (f32(a) + f32(b));
+    }
+    let wide = 1.6 / side;
     var sum = 0.0;
     for (var i = 0; i < 5; i++) {
         let at = uv + tap(spoke, i, 5.0) * wide;
