@@ -19,6 +19,7 @@ int main(int count, char** arguments) {
         server_run(options);
         program_end(0);
     }
+    memory_take_large_pages();
     window_run(options);
     program_end(0);
 }

@@ -7,8 +7,10 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <system_error>
+#include <vector>
 
 #include "base/text.h"
 
@@ -73,4 +75,21 @@ void thread_urgent() {
 void program_end(int exit_code) {
     std::fflush(nullptr);
     _exit(exit_code);
+}
+
+void memory_take_large_pages() {
+    if (std::getenv("GLIBC_TUNABLES")) return;
+    std::ifstream file("/proc/self/cmdline", std::ios::binary);
+    std::vector<std::string> words;
+    for (std::string word; std::getline(file, word, '\0');) words.push_back(word);
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    std::error_code error;
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
+    setenv("GLIBC_TUNABLES",
+           "glibc.malloc.hugetlb=1:glibc.malloc.mmap_threshold=1073741824:"
+           "glibc.malloc.top_pad=67108864",
+           0);
+    execv(program.c_str(), arguments.data());  // comes back only when it fails: then without them
 }

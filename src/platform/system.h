@@ -32,3 +32,9 @@ void thread_urgent();
 // Ends the process at once: other threads may still be at work, and taking their data apart under
 // them would crash.
 [[noreturn]] void program_end(int exit_code);
+
+// While a sector is made, lists of many megabytes come and go. Taken from the system in large pages
+// they cost a third of the time. The C library asks for the wish only when a program starts, so
+// this starts the program once more, unless GLIBC_TUNABLES says something already. Before anything
+// has been opened.
+void memory_take_large_pages();

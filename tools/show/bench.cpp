@@ -15,6 +15,7 @@
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "offscreen.h"
+#include "platform/system.h"
 #include "render/render.h"
 #include "render_scene/scene_dynamic.h"
 #include "show.h"
@@ -137,6 +138,7 @@ constexpr auto BENCHES = std::to_array<Bench>({
 });
 
 int bench_show(Words words) {
+    memory_take_large_pages();  // as the game does
     for (const Bench& bench : BENCHES)
         if (words.empty() || std::ranges::count(words, bench.name)) bench.run();
     return 0;
