@@ -13,7 +13,11 @@ struct ExitLook {
     float light;
     uint8_t mark;
 };
-constexpr ExitLook SHUT{35, -10, 0.04f, MARK_SOFT};
+
+// Shrinks before somebody who fights in front of it.
+ExitLook shut_look(const SceneView& view, Vec3 place) {
+    return {35 * near_fade(view, place, 100), -10, 0.04f, MARK_SOFT};
+}
 
 // Grows, bobs and burns.
 ExitLook open_look(float clock) {
@@ -28,9 +32,9 @@ void drawn_exit(SpritePass& pass) {
     if (!level.exit) return;
     SpriteBuilder& out = pass.out;
     const bool is_open = pass.game.boss_down;
-    const ExitLook look = is_open ? open_look(pass.game.clock) : SHUT;
     const Vec3 place{level.exit->x, level_floor_at(level, level.exit->x, level.exit->z) + 52,
                      level.exit->z};
+    const ExitLook look = is_open ? open_look(pass.game.clock) : shut_look(out.view, place);
     sprite_quad_push(out.icons, place + Vec3{0, look.lift, 0}, out.view.right * look.size,
                      {0, look.size, 0}, {1, 1, 1, look.light},
                      sprite_kind(SpriteShape::picture, look.mark, EXIT_PICTURE));
