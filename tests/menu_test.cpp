@@ -4,7 +4,10 @@
 
 #include <stdlib.h>
 
+#include <set>
+
 #include "app/play.h"
+#include "hud/menu_page.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -103,6 +106,33 @@ TEST(Menu, ANameIsTyped) {
     title.enter("NAME");
     title.press(Key::escape, "XYZ");
     EXPECT_EQ(title.chosen(), "NAME  BC-1");
+}
+
+TEST(Menu, AMouseThatRestsWhileANameIsTypedChoosesNothing) {
+    TestTitle title;
+    title.enter("NAME");
+    const FrameInput resting{
+        .width = 1280, .height = 800, .mouse = Vec2{640, 330},
+                .active = true
+    };
+    title.step(resting);
+    FrameInput enter = resting;
+    enter.actions[size_t(Key::enter)] = true;
+    title.step(enter);
+    title.step(resting);
+    EXPECT_EQ(title.chosen(), "NAME  ANNA");
+}
+
+TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
+    const size_t items = menu_build_items({.page = MenuPage::sectors, .progress = 10}).size();
+    for (const Vec2 window : {Vec2{1280, 800}, {800, 600}, {1920, 1080}}) {
+        std::set<size_t> rows;
+        for (float y = 0; y < window.z; ++y) {
+            if (const auto row = menu_pointer(window, {window.x / 2, y}, items).row)
+                rows.insert(*row);
+        }
+        EXPECT_EQ(rows.size(), items) << window.x;
+    }
 }
 
 TEST(Menu, SettingsAreChangedAndSaved) {

@@ -44,6 +44,7 @@ void name_type(std::string& name, char c) {
 
 void name_entry_step(App& app, const FrameInput& input, FrameOutput& out) {
     MenuState& menu = app.menu;
+    menu.hover = input.mouse;  // moved while typing, it chooses nothing afterwards
     for (const char c : input.typed) name_type(*menu.name_edit, c);
     if (is_pressed(app, input, Key::escape)) {
         menu.name_edit.reset();

@@ -14,13 +14,16 @@ namespace {
 
 constexpr int ROW_HEIGHT = 13;   // of an item, in layout units
 constexpr int LINE_HEIGHT = 9;   // of a line of help below the items
+constexpr int ROOM_BELOW = 25;   // for two such lines
 constexpr int CLICK_WIDTH = 90;  // to both sides of the middle
 constexpr std::string_view TITLE = "VANTRELL";
 constexpr std::string_view SUBTITLE = "A CO-OP SHOOTER ON A DEAD STATION";
 constexpr std::string_view KEYS = "ARROWS / MOUSE  CHOOSE     ENTER / CLICK  SELECT     ESC  BACK";
 
-int items_top(int height) {
-    return height * 40 / 100;
+// Below the title; a page that is too long for that begins higher.
+int items_top(int height, size_t items) {
+    const int room = ROW_HEIGHT * int(items) + ROOM_BELOW;
+    return std::max(std::min(height * 40 / 100, height - room), 0);
 }
 
 void shaded_text(Canvas& page, int x, int y, std::string_view text, uint32_t colour, int size) {
@@ -37,12 +40,21 @@ void veil_draw(Canvas& page, const HudLayout& layout) {
     }
 }
 
+// Where the items leave room for it.
+void title_draw(Canvas& page, const HudLayout& layout, int items) {
+    const int top = layout.height * 12 / 100;
+    if (items < top + 36) return;
+    shaded_text(page, (layout.width - text_width(TITLE, 5)) / 2, top, TITLE, 0xF4EAD0, 5);
+    shaded_text(page, (layout.width - text_width(SUBTITLE, 1)) / 2, top + 30, SUBTITLE, 0xA898B0,
+                1);
+}
+
 void box_draw(Canvas& page, const HudLayout& layout, const MenuView& menu) {
     size_t longest = 0;
     for (const MenuViewItem& item : menu.items) longest = std::max(longest, item.label.size());
     const int width = longest == 0 ? 64 : int(longest) * 8 - 2 + 64;
     const int left = (layout.width - width) / 2;
-    const int top = items_top(layout.height);
+    const int top = items_top(layout.height, menu.items.size());
     const int lines = int(menu.help.size());
     const int below = lines == 0 ? 1 : LINE_HEIGHT * lines + 11;
     const int bottom = top + ROW_HEIGHT * int(menu.items.size()) + below;
@@ -68,12 +80,9 @@ void item_draw(Canvas& page, const HudLayout& layout, int y, const MenuViewItem&
 
 void menu_draw(Canvas& page, const MenuView& menu) {
     const HudLayout layout = hud_layout(page);
-    const int top = items_top(layout.height);
+    const int top = items_top(layout.height, menu.items.size());
     veil_draw(page, layout);
-    const int title_top = layout.height * 12 / 100;
-    shaded_text(page, (layout.width - text_width(TITLE, 5)) / 2, title_top, TITLE, 0xF4EAD0, 5);
-    shaded_text(page, (layout.width - text_width(SUBTITLE, 1)) / 2, title_top + 30, SUBTITLE,
-                0xA898B0, 1);
+    title_draw(page, layout, top);
     const int title_x = (layout.width + 1) / 2 - 2 * int(menu.title.size());
     shaded_text(page, title_x, top - 16, menu.title, 0xE8C060, 1);
 
@@ -98,7 +107,7 @@ MenuPointer menu_pointer(Vec2 window, Vec2 mouse, size_t items) {
     const int unit = int(page_unit(page));
     const Vec2 point = page_point(page, window, mouse) * (1 / float(unit));
     const float from_middle = point.x - float(int(page.width) / unit) / 2;
-    const float from_top = point.z - float(items_top(int(page.height) / unit)) + 3;
+    const float from_top = point.z - float(items_top(int(page.height) / unit, items)) + 3;
     const float row = std::floor(from_top / ROW_HEIGHT);
     MenuPointer pointer{.side = from_middle < 0 ? -1 : 1};
     const bool hits = row >= 0 && row < float(items) && std::abs(from_middle) < CLICK_WIDTH;
