@@ -1031,7 +1031,9 @@ fn fs_model(in: ModelOut) -> @location(0) vec4f {
     // A thin edge of the room's light parts figures from a dark background.
     let to_eye = normalize(fr.eye - in.p);
     let rim = 1.0 - saturate(dot(n, to_eye));
-    lit += 2.0 * rim * rim * rim * rim * ambient(in.p, n, s.seed);
+    // In the shade marines and machines still show their planes.
+    let planes = select(0.0, 1.5 + 1.2 * n.y, mark > 1.0 && mark < 1.2);
+    lit += (planes + 2.0 * rim * rim * rim * rim) * ambient(in.p, n, s.seed);
     lit = stepped(lit, grid, fine);
 
     let turned = 1.0 - saturate(dot(s.n, normalize(fr.eye - s.p)));
@@ -1655,7 +1657,9 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
         let pure = pow(c / max(peak, 0.01), vec3f(2.6)) * vec3f(0.85, 0.62, 0.95) +
             vec3f(0.06, 0.0, 0.12);
         let own = pure * max(peak, 0.12) * (1.0 - 0.62 * fr.edge.x);
-        o = mix(c * (1.0 - fr.edge.x), own, fr.edge.y);
+        // Limbs far away are nothing but edge: they keep their colour.
+        let slim = 0.75 * figure * smoothstep(120.0, 300.0, me);
+        o = mix(mix(c * (1.0 - fr.edge.x), own, fr.edge.y), c, slim);
     }
     let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
     o = max(o, ghost * figure * fr.night.z * fr.edge.x);

@@ -150,7 +150,7 @@ static void brute_frame(Rig& r) {
 
 // Armoured: slabs on brow, back, forearms, thighs and belly.
 static void brute_plates(Rig& r) {
-    r.hull = 0x4E2C22;
+    r.hull = 0x5C3226;
     part(r, "plate0", "head", {9, 75, 0});
     box(r, {.x = {0.6, 20},
             .y = {74, 81},
@@ -174,7 +174,7 @@ static void brute_plates(Rig& r) {
 
 // Champion: two ram horns that reach ahead of the shields, a lamp between them.
 static void brute_crest(Rig& r) {
-    r.hull = 0x40261E;
+    r.hull = 0x4E2A20;
     r.rust = 0.1;
     pair(r, "horn_r", "horn_l", "armor_r", {4, 73, 24});
     beam(r, {.from = {0, 72, 25},

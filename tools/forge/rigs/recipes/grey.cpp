@@ -303,7 +303,7 @@ static void grey_clips(Rig& r) {
 }
 
 static Rig grey(Rank rank) {
-    Rig r{.name = "grey", .hull = 0x627486, .clean = 0x7E8C94, .rust = 0.6};
+    Rig r{.name = "grey", .hull = 0x627486, .clean = 0x6C7A82, .rust = 0.6};
     grey_frame(r);
     if (rank == ARMOURED) grey_plates(r);
     if (rank == CHAMPION) grey_crest(r);

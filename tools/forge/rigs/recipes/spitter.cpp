@@ -289,7 +289,7 @@ static void spitter_clips(Rig& r) {
 }
 
 static Rig spitter(Rank rank) {
-    Rig r{.name = "spitter", .hull = 0x4C5A38, .clean = 0x5C6A66, .rust = 0.35};
+    Rig r{.name = "spitter", .hull = 0x56663E, .clean = 0x66746E, .rust = 0.35};
     spitter_frame(r);
     if (rank == ARMOURED) spitter_plates(r);
     if (rank == CHAMPION) spitter_crest(r);

@@ -357,7 +357,7 @@ static void warrior_clips(Rig& r) {
 }
 
 static Rig warrior(Rank rank) {
-    Rig r{.name = "warrior", .hull = 0x445E80, .clean = 0x7E8E9A, .rust = 0.25};
+    Rig r{.name = "warrior", .hull = 0x445E80, .clean = 0x72828E, .rust = 0.25};
     warrior_frame(r);
     if (rank == ARMOURED) warrior_plates(r);
     if (rank == CHAMPION) warrior_crest(r);
