@@ -73,6 +73,7 @@ static Rig weapon_imploder() {
     clip(r, {.name = "idle",
              .seconds = 2,
              .loop = true,
+             .keys = 12,
              .waves = {{"chassis y0.12"}, {"chassis x0.08 nod0.3", 1, 0.5}, {"ball z0.15", 2}},
              .floor = FREE});
     clip(r, {.name = "charge",

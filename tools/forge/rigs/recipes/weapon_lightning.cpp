@@ -54,6 +54,7 @@ static Rig weapon_lightning() {
     clip(r, {.name = "idle",
              .seconds = 2,
              .loop = true,
+             .keys = 12,
              .waves = {{"chassis y0.12"},
                        {"chassis x0.08 nod0.3", 1, 0.5},
                        {"coil1 x0.15; coil2 x0.2", 2}},

@@ -76,6 +76,7 @@ static Rig weapon_nailgun() {
     clip(r, {.name = "idle",
              .seconds = 2,
              .loop = true,
+             .keys = 12,
              .waves = {{"chassis y0.12"},
                        {"chassis x0.08 nod0.3", 1, 0.5},
                        {"barrels roll2.5"},

@@ -63,6 +63,7 @@ static Rig weapon_shotgun() {
     clip(r, {.name = "idle",
              .seconds = 2,
              .loop = true,
+             .keys = 12,
              .waves = {{"chassis y0.12"}, {"chassis x0.08 nod0.3", 1, 0.5}},
              .floor = FREE});
     clip(r, {.name = "fire",
