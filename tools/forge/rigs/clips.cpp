@@ -141,7 +141,9 @@ std::string clip_text(const Rig& rig, const Clip& clip, int decimals) {
     for (const Row& row : clip.rows) poses.rows.push_back(pose_of(rig, row.pose));
     for (const Wave& wave : clip.waves) poses.waves.push_back(pose_of(rig, wave.pose));
 
-    const int steps = clip.keys ? clip.keys : std::max(2, ceil_to<int>(clip.seconds * 12));
+    const bool sways = clip.loop && clip.rows.size() < 2 && clip.gait.feet.empty();
+    const float rate = sways ? 6 : 12;
+    const int steps = clip.keys ? clip.keys : std::max(2, ceil_to<int>(clip.seconds * rate));
     const int frames = clip.loop ? steps : steps + 1;
     std::vector<std::vector<std::string>> tracks(rig.parts.size());
     for (int frame = 0; frame < frames; ++frame) {

@@ -140,6 +140,18 @@ struct Hose {
     std::string into{};  // the part at its far end, when it is another one
 };
 
+// A bent limb through some points, each with its radius; closed at both ends.
+struct Stalk {
+    struct Point {
+        Vec at{};
+        float radius = 1;
+    };
+
+    std::vector<Point> along{};
+    int sides = 5;
+    Skin skin = LEATHER;
+};
+
 struct Ring {
     Vec at{};
     Vec axis{};
@@ -246,7 +258,7 @@ struct Clip {
     std::string name{};
     float seconds = 1;
     bool loop = false;
-    int keys = 0;  // 0 for 12 a second
+    int keys = 0;  // 0 for 12 a second, 6 where it only sways
     std::vector<Row> rows{};
     std::vector<Wave> waves{};
     std::vector<Event> events{};
@@ -339,6 +351,7 @@ void slab(Rig& rig, const Slab& slab);
 void beam(Rig& rig, const Beam& beam);
 void drum(Rig& rig, const Drum& drum);
 void hose(Rig& rig, const Hose& hose);
+void stalk(Rig& rig, const Stalk& stalk);
 void ring(Rig& rig, const Ring& ring);
 void lamp(Rig& rig, const Lamp& lamp);
 

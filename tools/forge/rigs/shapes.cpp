@@ -156,6 +156,20 @@ std::vector<Vec> smooth_path(const std::vector<Vec>& along) {
     return path;
 }
 
+// Circles across a path, not twisted against each other. The last radius serves all further points.
+std::vector<Loop> loops_along(const std::vector<Vec>& path, const std::vector<float>& radii,
+                              int sides) {
+    std::vector<Loop> loops;
+    Axes axes = axes_of(path[1] - path[0]);
+    for (size_t i = 0; i < path.size(); ++i) {
+        const Vec line = unit(path[std::min(i + 1, path.size() - 1)] - path[i ? i - 1 : 0]);
+        axes.across = unit(axes.across - line * dot(axes.across, line));
+        axes.deep = cross(axes.across, line);
+        loops.push_back(circle(path[i], axes, radii[std::min(i, radii.size() - 1)], sides));
+    }
+    return loops;
+}
+
 // The hose passes evenly from its own part to the one at its far end.
 void hose_bind(Rig& rig, size_t first_vertex, const std::vector<Loop>& loops, int into) {
     for (size_t i = first_vertex; i < rig.vertices.size(); ++i) {
@@ -265,16 +279,19 @@ void drum(Rig& rig, const Drum& drum) {
 void hose(Rig& rig, const Hose& hose) {
     const std::vector<Vec> path = smooth_path(hose.along);
     const size_t first_vertex = rig.vertices.size();
-    std::vector<Loop> loops;
-    Axes axes = axes_of(path[1] - path[0]);
-    for (size_t i = 0; i < path.size(); ++i) {
-        const Vec line = unit(path[std::min(i + 1, path.size() - 1)] - path[i ? i - 1 : 0]);
-        axes.across = unit(axes.across - line * dot(axes.across, line));
-        axes.deep = cross(axes.across, line);
-        loops.push_back(circle(path[i], axes, hose.radius, hose.sides));
-    }
+    const std::vector<Loop> loops = loops_along(path, {hose.radius}, hose.sides);
     loft(rig, loops, {hose.skin, hose.both, 0}, OPEN);
     if (!hose.into.empty()) hose_bind(rig, first_vertex, loops, part_named(rig, hose.into));
+}
+
+void stalk(Rig& rig, const Stalk& stalk) {
+    std::vector<Vec> path;
+    std::vector<float> radii;
+    for (const auto& [at, radius] : stalk.along) {
+        path.push_back(at);
+        radii.push_back(radius);
+    }
+    loft(rig, loops_along(path, radii, stalk.sides), {stalk.skin, false, 0});
 }
 
 void ring(Rig& rig, const Ring& ring) {

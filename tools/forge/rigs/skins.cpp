@@ -20,7 +20,7 @@ constexpr SkinStats SKIN_STATS[SKINS] = {
     {0x3A4044, 2.2f, 0.4f, 0.5f, 0.5f, false}, // CLOTH
     {0,        3.0f, 1.2f, 0.6f, 1,    true }, // CLEAN
     {0x5C686E, 1.7f, 0.5f, 0.8f, 1,    false}, // PALE
-    {0x785640, 2.9f, 0.5f, 0.6f, 1,    false}, // LEATHER
+    {0x423A38, 2.3f, 0.9f, 0.4f, 1,    false}, // LEATHER
 };
 
 // Strong hulls look like toys under warm lamps, so plates are greyed.

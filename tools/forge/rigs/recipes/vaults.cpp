@@ -107,7 +107,7 @@ static void clips(Rig& r) {
              .keys = 12,
              .waves = {{"latch yaw1"}},
              .floor = FREE});
-    clip(r, {.name = "open", .seconds = 4, .keys = 48, .rows = rows, .floor = FREE});
+    clip(r, {.name = "open", .seconds = 4, .keys = 32, .rows = rows, .floor = FREE});
     clip(r, {.name = "opened",
              .seconds = 2,
              .loop = true,
@@ -117,7 +117,7 @@ static void clips(Rig& r) {
     const std::string lifted = "latch yaw22.5" + up[0] + up[1] + up[2] + up[3];
     clip(r, {.name = "taken",
              .seconds = 1.5,
-             .keys = 30,
+             .keys = 20,
              .rows = {{0, all},
                       {0.28, open + "; cradle y4", STRIKE},
                       {0.8, open},

@@ -1,66 +1,78 @@
 #include "hands.h"
 
-// Side 1 is the right hand, -1 the left.
-static Span across(Vec at, float side, float a, float b) {
-    return side > 0 ? Span{at.z + a, at.z + b} : Span{at.z - b, at.z - a};
-}
-
-// Held up like a boxer's: the eye sees four bent fingers with the thumb across them. Steel sits on
-// the knuckles, driven by a ram at the side of the hand.
+// A fist seen over its back: four fingers bent away from the eye, the thumb across them, an iron
+// plate with a steel edge on each knuckle, and the ram that drives the plates. Side 1 is the right
+// hand, -1 the left. Made level at the origin, then raised and tipped so that the thumb shows.
 static void clenched(Rig& r, const std::string& name, Vec at, float side) {
-    auto v = [&](float x, float y, float z) { return Vec{at.x + x, at.y + y, at.z + z * side}; };
-    constexpr float FINGERS[] = {-2.7f, -0.9f, 0.9f, 2.7f};
+    struct Finger {
+        float across, reach, thick;
+    };
+    constexpr Finger FINGERS[] = {
+        {-2.8f, 0.1f, 1.1f},
+        {-0.9f, 0.5f, 1.15f},
+        {1, 0.2f, 1.05f},
+        {2.7f, -0.6f, 0.9f},
+    };
+    auto v = [&](float x, float y, float z) { return Vec{x, y, z * side}; };
+    auto raised = [&](Vec p) {
+        const Vec tipped{p.x, p.y * 0.98f - p.z * side * 0.17f, p.z * 0.98f + p.y * side * 0.17f};
+        return at + Vec{tipped.x * 0.94f - tipped.y * 0.66f, tipped.x * 0.66f + tipped.y * 0.94f,
+                        tipped.z * 1.15f};
+    };
+    auto hand = [&] {
+        beam(r, {.from = {-4, -0.4f, 0},
+                 .to = {3, 0, 0},
+                 .shape = {{0, 5.2, 4}, {0.5, 7, 4.6}, {1, 7.2, 4.4}},
+                 .cut = 0.6,
+                 .skin = LEATHER});
+        for (const auto& [z, reach, thick] : FINGERS)
+            stalk(r, {.along = {{v(2 + reach, 1.2f, z), thick},
+                                {v(4.4f + reach, 0.8f, z), thick * 1.1f},
+                                {v(3.6f + reach, -2.4f, z), thick * 0.9f}}});
+        stalk(r, {.along = {{v(-2.6f, -0.8f, -2.6f), 1.3f},
+                            {v(0.6f, -0.8f, -4.2f), 1.4f},
+                            {v(4, -1.6f, -4), 1.2f},
+                            {v(5.8f, -2, -1.6f), 0.7f}}});  // thumb
+    };
+    auto ram = [&] {
+        for (const auto& [z, reach, thick] : FINGERS) {
+            const Span across{z * side - thick * 0.65f, z * side + thick * 0.65f};
+            box(r, {.x = {0.6f + reach, 4.6f + reach},
+                    .y = {1.2, 2.7},
+                    .z = across,
+                    .top = {.x = {1.2f + reach, 4.4f + reach}},
+                    .skin = IRON});
+            box(r, {.x = {4.4f + reach, 5.8f + reach},
+                    .y = {0.6, 3.9},
+                    .z = across,
+                    .top = {.x = {4.2f + reach, 5}},
+                    .skin = STEEL});
+        }
+        drum(r, {.from = {-3.4, 2.6, 0},
+                 .to = {1.4, 2.8, 0},
+                 .shape = {{0, 1.1}, {0.6, 1.1}, {0.61, 0.7}, {1, 0.7}},
+                 .sides = 5,
+                 .skin = STEEL});
+    };
     part(r, name, "chassis", at);
-    box(r, {.x = {at.x - 2.4f, at.x + 2.6f},
-            .y = {at.y - 4, at.y + 3},
-            .z = across(at, side, -3.4f, 3.4f),
-            .bevel = 0.8,
-            .skin = RUBBER});
-    for (float z : FINGERS) {
-        beam(r, {.from = v(-2.7f, 3.4f, z),
-                 .to = v(-2.9f, -1.4f, z),
-                 .shape = {{0, 1.5, 1.8}, {0.2, 1.6, 2.4}, {1, 1.4, 1.8}},
-                 .skin = LEATHER});
-        beam(r, {.from = v(-3.2f, 3, z),
-                 .to = v(2.4f, 3.4f, z),
-                 .shape = {{0, 1.5, 1.6}, {1, 1.6, 2}},
-                 .skin = LEATHER});
-    }
-    beam(r, {.from = v(-1.4f, -3, 3.6f),
-             .to = v(-3.9f, -1.2f, 2.4f),
-             .shape = {{0, 2.4}, {1, 2}},
-             .skin = LEATHER});  // thumb
-    beam(r, {.from = v(-3.8f, -1.4f, 3),
-             .to = v(-4.2f, -0.4f, -1.4f),
-             .shape = {{0, 2}, {1, 1.5}},
-             .skin = LEATHER});
-    part(r, name + "_ram", name, v(0, 4, 0));
-    for (float z : FINGERS)
-        box(r, {.x = {at.x - 2.8f, at.x + 3},
-                .y = {at.y + 3, at.y + 5.4f},
-                .z = across(at, side, z - 0.75f, z + 0.75f),
-                .top = {.x = {at.x - 1.6f, at.x + 2.2f}},
-                .skin = STEEL});
-    drum(r, {.from = v(0, -2.6f, -4),
-             .to = v(0, 4.6f, -4),
-             .shape = {{0, 0.9}, {0.5, 0.9}, {0.51, 0.6}, {1, 0.6}},
-             .sides = 6,
-             .skin = STEEL});
+    placed(r, hand, raised);
+    part(r, name + "_ram", name, at);
+    placed(r, ram, raised);
 }
 
 // A gauntlet: the hand on a narrow wrist, and a plated forearm out of which the sleeve runs.
 static void gauntlet(Rig& r, const std::string& name, Vec at, Vec elbow, float side) {
-    const Vec wrist{at.x - 0.4f, at.y - 3.6f, at.z};
+    const Vec wrist = at + Vec{-3, -2.4f, 0};
     clenched(r, name, at, side);
     part(r, name + "_guard", name, wrist);
-    beam(r, {.from = mix(wrist, elbow, -0.02),
+    beam(r, {.from = mix(wrist, elbow, -0.04),
              .to = mix(wrist, elbow, 0.2),
-             .shape = {{0, 4.4, 4}, {1, 5, 4.8}},
+             .shape = {{0, 5, 4.6}, {1, 5, 4.8}},
              .cut = 0.45,
              .skin = RUBBER});
-    beam(r, {.from = mix(wrist, elbow, 0.13),
+    beam(r, {.from = mix(wrist, elbow, 0.1),
              .to = mix(wrist, elbow, 0.5),
-             .shape = {{0, 5.4, 5}, {0.2, 6.8, 6.4}, {1, 7.6, 7.2}},
+             .shape = {{0, 5.6, 5.2}, {0.2, 6.4, 6}, {1, 7.2, 6.8}},
              .cut = 0.45,
              .skin = HULL});
     part(r, name + "_sleeve", name, wrist);
@@ -74,8 +86,8 @@ static void gauntlet(Rig& r, const std::string& name, Vec at, Vec elbow, float s
 static Rig weapon_fist() {
     Rig r{.name = "weapon_fist", .hull = 0x525E68, .finest = 4, .rust = 0};
     part(r, "chassis", "-", {0, 0, 0});
-    gauntlet(r, "hand_r", {3, 0, 0}, {-4, -26, 7}, 1);
-    gauntlet(r, "hand_l", {3, -6, -30}, {-4, -31, -36}, -1);
+    gauntlet(r, "hand_r", {6, 0, 0}, {-9, -20, 6}, 1);
+    gauntlet(r, "hand_l", {6, -5, -30}, {-9, -25, -34}, -1);
     part(r, "muzzle", "chassis", {14, 2, 0});
 
     clip(r, {.name = "idle",
@@ -84,18 +96,20 @@ static Rig weapon_fist() {
              .waves = {{"hand_r y0.3"},
                        {"hand_r nod1", 1, 0.5},
                        {"hand_l y0.4", 1, 0.5},
-                       {"hand_r_ram y0.15", 2}},
+                       {"hand_r_ram x0.15", 2}},
              .floor = FREE});
-    clip(r, {.name = "fire",
-             .seconds = 0.36,
-             .keys = 18,
-             .rows = {{0, "hand_r x-1 nod6; hand_l x-2 y-1"},
-                      {0.08, "hand_r x10 y2 z-9 nod-52 yaw-12; hand_r_ram y2.2; hand_l x-4 y-3",
-                       STRIKE},
-                      {0.13, "hand_r x9.6 y1.8 z-8.8 nod-50 yaw-12; hand_r_ram y2; hand_l x-4 y-3"},
-                      {0.2, "hand_r x5 y0 z-3 nod-26; hand_r_ram y-0.6; hand_l x-2 y-1"},
-                      {0.36, "", SETTLE}},
-             .floor = FREE});
+    clip(r,
+         {.name = "fire",
+          .seconds = 0.36,
+          .keys = 18,
+          .rows = {{0, "hand_r x-4 y-2 nod8; hand_l x-2 y-1"},
+                   {0.08, "hand_r x3 y2.6 z-9 nod-12 yaw-8; hand_r_ram x1.6 y1.1; hand_l x-4 y-3",
+                    STRIKE},
+                   {0.13,
+                    "hand_r x2.8 y2.4 z-8.8 nod-11 yaw-8; hand_r_ram x1.6 y1.1; hand_l x-4 y-3"},
+                   {0.2, "hand_r x1 y1 z-3 nod-6; hand_r_ram x-0.4 y-0.3; hand_l x-2 y-1"},
+                   {0.36, "", SETTLE}},
+          .floor = FREE});
     clip(r, {.name = "draw",
              .seconds = 0.22,
              .keys = 8,

@@ -24,7 +24,7 @@ static Rig weapon_imploder() {
     drum(r, {.from = {12, -1, 0},
              .to = {17, -1, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 6});  // torch
+             .sides = 4});  // torch
     slab(r, {.side = {{5, 1}, {17, 0.8}, {16, -0.8}, {5, -1}}, .across = {-1, 1}, .skin = IRON});
     grip(r);
     part(r, "muzzle", "chassis", {22, 4.7, 0});

@@ -4,7 +4,6 @@
 // grip.
 static Rig weapon_lightning() {
     Rig r{.name = "weapon_lightning", .hull = 0x4E6070, .finest = 4, .rust = 0};
-    const uint32_t glow = 0x1C4A5C;
     part(r, "chassis", "-", {0, 0, 0});
     drum(r, {.from = {-6.6, 0.6, 0},
              .to = {4.6, 1.2, 0},
@@ -14,11 +13,17 @@ static Rig weapon_lightning() {
     slab(r, {.side = {{-4, 0.4}, {5, 1.4}, {15, -0.6}, {14, -2}, {3, -1.8}, {-2.6, -1.2}},
              .across = {-1.2, 1.2},
              .skin = IRON});  // spine
-    drum(r, {.from = {0, 3.2, 0},
-             .to = {19, 4, 0},
-             .shape = {{0, 1.9}, {1, 1.9}},
-             .sides = 7,
-             .glow = glow});                   // core
+    struct Shell {
+        float from, radius;
+        uint32_t glow;
+    };
+    for (const auto& [from, radius, colour] :
+         {Shell{2, 1.9f, 0x123A50}, Shell{1.3f, 1.4f, 0x1E6C88}, Shell{0.6f, 0.8f, 0x9CC8CC}})
+        drum(r, {.from = {from, 3.3, 0},
+                 .to = {radius > 1.8f ? 19 : 3.f, 4, 0},
+                 .shape = {{0, radius}, {1, radius}},
+                 .sides = 6,
+                 .glow = colour});             // core, hotter toward its middle
     for (float turn : {60.f, 180.f, 300.f}) {  // claws round the muzzle: two above, one below
         const float c = cosine(turn * 0.0174533f), s = sine(turn * 0.0174533f);
         auto at = [&](float x, float out) { return Vec{x, 4 + out * c, out * s}; };
@@ -34,7 +39,7 @@ static Rig weapon_lightning() {
     drum(r, {.from = {13, -2, 0},
              .to = {17, -2, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 6});  // torch
+             .sides = 4});  // torch
     grip(r);
     part(r, "muzzle", "chassis", {23, 4, 0});
 
@@ -44,7 +49,7 @@ static Rig weapon_lightning() {
         drum(r, {.from = {x, 4, 0},
                  .to = {x + 0.8f, 4, 0},
                  .shape = {{0, wide}, {1, wide}},
-                 .sides = 8,
+                 .sides = 7,
                  .skin = i == 3 ? STEEL : BRASS});
     }
 

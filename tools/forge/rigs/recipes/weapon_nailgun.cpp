@@ -32,31 +32,25 @@ static Rig weapon_nailgun() {
     part(r, "muzzle", "chassis", {22, 4, 0});
 
     part(r, "barrels", "chassis", {12, 4, 0});
-    drum(r, {.from = {1, 4, 0},
-             .to = {18, 4, 0},
-             .shape = {{0, 1.2}, {0.06, 1.9}, {1, 1.9}},
-             .sides = 7,
+    drum(r, {.from = {0, 4, 0},
+             .to = {17, 4, 0},
+             .shape = {{0, 0.9}, {0.06, 1.6}, {1, 1.6}},
+             .sides = 6,
              .skin = AMBER});  // air tank
     for (int i = 0; i < 6; ++i) {
-        const float a = float(i) * 1.0471976f, y = 4 + 2.9f * cosine(a), z = 2.9f * sine(a);
-        drum(r, {.from = {2.4, y, z},
+        const float a = float(i) * 1.0471976f, y = 4 + 2.2f * cosine(a), z = 2.2f * sine(a);
+        drum(r, {.from = {1.6, y, z},
                  .to = {22, y, z},
-                 .shape = {{0, 0.85}, {1, 0.75}},
+                 .shape = {{0, 1}, {1, 0.95}},
                  .sides = 5,
                  .skin = STEEL});
     }
-    ring(r, {.at = {3, 4, 0},
-             .axis = {1, 0, 0},
-             .radius = 3.7,
-             .wide = 0.6,
-             .deep = 2,
-             .sides = 6,
-             .skin = TRIM});  // band round the barrels
-    drum(r, {.from = {17, 4, 0},
-             .to = {18.6, 4, 0},
-             .shape = {{0, 3.9}, {1, 3.9}},
-             .sides = 8,
-             .skin = HULL});  // front plate
+    for (float x : {6.f, 17.f})
+        drum(r, {.from = {x, 4, 0},
+                 .to = {x + 1.2f, 4, 0},
+                 .shape = {{0, 3.7}, {1, 3.7}},
+                 .sides = 6,
+                 .skin = TRIM});  // hold them together
 
     part(r, "drum", "chassis", {1.4, -1, -4});
     drum(r, {.from = {-1.6, -1, -4},

@@ -17,7 +17,7 @@ static Rig weapon_railgun() {
     drum(r, {.from = {13, 0.4, 0},
              .to = {18, 0.4, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 6});  // torch
+             .sides = 4});  // torch
     grip(r);
     part(r, "muzzle", "chassis", {28, 5, 0});
 

@@ -36,18 +36,18 @@ static Rig weapon_shotgun() {
              .across = {-1.7, 1.7},
              .bevel = 0.5,
              .skin = RUST});  // short stock
-    box(r, {.x = {-3.6, 1.4}, .y = {-0.6, 0.8}, .z = {-3.8, -2.2}, .skin = IRON});
-    for (float x : {-3.f, -1.1f, 0.8f})
-        drum(r, {.from = {x, -0.8, -3.3},
-                 .to = {x + 0.3f, 3, -3.3},
-                 .shape = {{0, 0.95}, {0.3, 0.95}, {0.31, 0.85}, {1, 0.85}},
-                 .sides = 5,
+    box(r, {.x = {-1.6, 1.6}, .y = {-2, 3.8}, .z = {-3, -2.2}, .skin = SOOT});
+    for (float y : {2.9f, 0.9f, -1.1f})
+        drum(r, {.from = {-2.6, y, -3.4},
+                 .to = {2.2, y, -3.4},
+                 .shape = {{0, 0.95}, {1, 0.8}},
+                 .sides = 6,
                  .skin = BRASS});                                           // shells
     box(r, {.x = {0.6, 5}, .y = {1.6, 3.4}, .z = {2, 2.6}, .skin = SOOT});  // port
     drum(r, {.from = {18, -1.6, 0},
              .to = {22.4, -1.6, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 5});  // torch
+             .sides = 4});  // torch
     grip(r);
     part(r, "muzzle", "chassis", {27, 4.6, 0});
 

@@ -27,7 +27,7 @@ static Rig weapon_swarm() {
     drum(r, {.from = {13, 0.8, 0},
              .to = {18.6, 0.8, 0},
              .shape = {{0, 0.8}, {1, 1}},
-             .sides = 6});  // torch
+             .sides = 4});  // torch
     grip(r);
     part(r, "muzzle", "chassis", {20, 5.4, 0});
 
