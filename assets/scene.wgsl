@@ -342,14 +342,13 @@ fn lamp_shadow(l: Light, p: vec3f, n: vec3f, seed: f32) -> f32 {
     let depth = depth_of(m - 0.5 - 0.4 * texel, l.radius);
     let low = corner + 1.0;
     let high = corner + tile - 1.0;
+    if (SOFTWARE) {
+        // One tap; the surface's own pixels make a raster of the edge.
+        let q = (at + 2.0 * vec2f(seed, fract(seed * 7.0)) - 1.0) / fr.atlas.xy;
+        return textureSampleCompareLevel(shadow_map, shadow_cmp, q, depth);
+    }
     var spoke = vec2f(cos(seed * 2.0 * PI), sin(seed * 2.0 * PI));
     var sum = 0.0;
-    if (SOFTWARE) {
-        // Two taps; the surface's own pixels make a raster of the edge.
-        let a = textureLoad(shadow_map, vec2i(at + spoke), 0) >= depth;
-        let b = textureLoad(shadow_map, vec2i(at - spoke), 0) >= depth;
-        return 0.5 * (f32(a) + f32(b));
-    }
     if (fr.quality.y > 0.0) {
         for (var i = 0; i < 4; i++) {
             let q = clamp(at + 1.5 * tap(spoke, i, 4.0), low, high) / fr.atlas.xy;
@@ -572,8 +571,7 @@ fn pixel_art_at(t: texture_2d_array<f32>, uv: vec2f, layer: u32, dx: vec2f, dy: 
     if (SOFTWARE) {
         let fine = max(dot(dx, dx), dot(dy, dy));
         let level = u32(clamp(0.5 * log2(fine) + 0.5, 0.0, 6.0));
-        let wrap = vec2i(textureDimensions(t, level)) - 1;
-        return textureLoad(t, (vec2i(floor(uv)) >> vec2u(level)) & wrap, layer, level);
+        return textureSampleLevel(t, pixel_s, uv / vec2f(textureDimensions(t)), layer, f32(level));
     }
     let size = vec2f(textureDimensions(t));
     var at = uv;
