@@ -49,15 +49,15 @@ static Rig weapon_rocket() {
              .skin = STEEL});  // bolts the door
     part(r, "rocket", "chassis", {3, 3, -4.2});
     drum(r, {.from = {-1.6, 3, -4.2},
-             .to = {4, 3.1, -4.2},
-             .shape = {{0, 0.7}, {0.2, 1.2}, {1, 1.2}},
+             .to = {2, 3.1, -4.2},
+             .shape = {{0, 0.7}, {0.3, 1.2}, {1, 1.2}},
              .sides = 6,
              .skin = STEEL});
-    drum(r, {.from = {3, 3.1, -4.2},
-             .to = {12.6, 3.4, -4.2},
-             .shape = {{0, 1.5}, {0.4, 1.4}, {1, 0.1}},
+    drum(r, {.from = {1.4, 3.1, -4.2},
+             .to = {10, 3.3, -4.2},
+             .shape = {{0, 1.5}, {0.5, 1.5}, {1, 0.2}},
              .sides = 6,
-             .skin = AMBER});  // warhead
+             .skin = BRASS});  // warhead
     for (const bool level : {false, true})
         box(r, {.x = {-1.4, 0.8},
                 .y = level ? Span{2.9, 3.1} : Span{1.1, 4.9},
