@@ -8,7 +8,6 @@ static Rig weapon_railgun() {
     part(r, "chassis", "-", {0, 0, 0});
     slab(r, {.side = {{-5, 0.2}, {-4.6, 1.6}, {9, 2}, {9, 0}, {3, -1.6}, {-2.4, -1}},
              .across = {-1.9, 1.9},
-             .bevel = 0.6,
              .skin = TRIM});  // receiver
     slab(r, {.side = {{-6, 1}, {-6.4, 3}, {-5.6, 4.4}, {-2.4, 5}, {-1.6, 1}},
              .across = {-1.5, 1.5},
@@ -31,12 +30,15 @@ static Rig weapon_railgun() {
     part(r, "rail_low", "chassis", {-4, 2, 0});
     slab(r, {.side = {{-5, 1}, {-5, 2.2}, {8, 3}, {28, 3.4}, {28, 2.8}, {25, 1.8}, {8, 1.4}},
              .across = {-1.1, 1.1},
-             .bevel = 0.4,
              .skin = STEEL});
     for (int i = 0; i < 4; ++i) {
         const float x = 1.f + 5.4f * float(i);
         part(r, "cell" + std::to_string(i), "rail_low", {x, 3, 0});
         box(r, {.x = {x, x + 3.4f}, .y = {0.4f, 2.7f + 0.05f * x}, .z = {-0.8, 0.8}, .glow = glow});
+        box(r, {.x = {x + 0.8f, x + 2.6f},
+                .y = {0.8f, 2.1f + 0.05f * x},
+                .z = {-1, 1},
+                .glow = 0x84B4A0});  // hotter within
         box(r, {.x = {x - 0.3f, x + 3.7f},
                 .y = {2.4f + 0.05f * x, 3.1f + 0.05f * x},
                 .z = {-1, 1},
@@ -45,7 +47,6 @@ static Rig weapon_railgun() {
     pair(r, "vent1", "vent-1", "chassis", {6.4, 0.6, 1.6});
     slab(r, {.side = {{-1.6, -0.6}, {-1.4, 1.2}, {6, 1.6}, {6.4, -0.6}},
              .across = {1.5, 2.6},
-             .bevel = 0.4,
              .skin = GRILLE});
 
     left_hand(r, {12, -2.6, -2});
