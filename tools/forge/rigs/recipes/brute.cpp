@@ -59,14 +59,16 @@ static void brute_frame(Rig& r) {
              .across = {47, 68},
              .bevel = 2.2,
              .slope = 4});  // ram
-    paint(r, {.skin = HAZARD, .y = {47, 51.4}});
+    paint(r, {.skin = SOOT, .y = {47, 52}});
+    for (const float z : {-10.f, 0.f, 10.f})  // wide enough to be told apart from afar
+        paint(r, {.skin = AMBER, .y = {47, 52}, .z = {z - 3, z + 3}});
     pair(r, "armor_r", "armor_l", "body", {0, 62, 17});
     box(r, {.x = {-10, 18},
             .y = {48, 76},
             .z = {13.4, 33.6},
             .top = {.x = {-5.6, 13.6}, .z = {12.4, 30.4}},
             .bevel = 2.6,
-            .skin = TRIM});
+            .skin = CLEAN});
     paint(r, {.skin = STEEL, .y = {47, 54}});
     stencil(r, {.text = "8", .at = {0, 71, 33}, .size = 2.2});  // the same on both sides
 
@@ -75,12 +77,7 @@ static void brute_frame(Rig& r) {
              .across = {-6.4, 6.4},
              .bevel = 1.6,
              .slope = 1.8});
-    lamp(r, {.at = {15.48, 71.2, 3},
-             .wide = 3.6,
-             .high = 2.4,
-             .glow = 0xFF5A38,
-             .frame = 0.7,
-             .both = true});
+    lamp(r, {.at = {15.48, 71.2, 0}, .wide = 10, .high = 2.8, .glow = 0xFF5A38, .frame = 0.7});
     box(r, {.x = {10, 17.6},
             .y = {73.4, 76.6},
             .z = {-6.8, 6.8},
@@ -150,7 +147,7 @@ static void brute_frame(Rig& r) {
 
 // Armoured: slabs on brow, back, forearms, thighs and belly.
 static void brute_plates(Rig& r) {
-    r.hull = 0x5C3226;
+    r.hull = 0x844838;
     part(r, "plate0", "head", {9, 75, 0});
     box(r, {.x = {0.6, 20},
             .y = {74, 81},
@@ -166,16 +163,15 @@ static void brute_plates(Rig& r) {
              .skin = STEEL});
     pair(r, "plate5", "plate6", "leg1", {5, 29, 13});
     slab(r, {.side = {{-6, 39}, {3, 41}, {14, 28}, {12, 19}, {-5, 31}},
-             .across = {10, 19},
+             .across = {8, 16.6},
              .skin = TRIM});
     part(r, "plate7", "chassis", {8, 32, 0});
     slab(r, {.face = {{-11, 41}, {11, 41}, {9, 28}, {0, 20}, {-9, 28}}, .across = {8.4, 12.6}});
-    paint(r, {.skin = HAZARD, .y = {37, 42}});
 }
 
 // Champion: two ram horns that reach ahead of the shields, a lamp between them.
 static void brute_crest(Rig& r) {
-    r.hull = 0x4E2A20;
+    r.hull = 0x74402F;
     r.rust = 0.1;
     pair(r, "horn_r", "horn_l", "armor_r", {4, 73, 24});
     beam(r, {.from = {0, 72, 25},
@@ -197,7 +193,7 @@ static void brute_crest(Rig& r) {
 }
 
 static void brute_clips(Rig& r) {
-    pose(r, "rest", "chassis y-3 nod-3; body nod-5; head nod8; fore nod11");
+    pose(r, "rest", "chassis y-3 nod-3; body nod-5; head nod8; arm out6; fore nod11");
     pose(r, "charge_told",
          "chassis x-6 y-11 nod-8; body nod-20; head nod22; armor y5 nod-10; arm nod-42 out30; fore "
          "nod-6; leg_foot z5");
@@ -326,7 +322,7 @@ static void brute_clips(Rig& r) {
 }
 
 static Rig brute(Rank rank) {
-    Rig r{.name = "brute", .hull = 0x6A3A2C, .rust = 0.2};
+    Rig r{.name = "brute", .hull = 0x743E30, .clean = 0x6C5A48, .rust = 0.2};
     brute_frame(r);
     if (rank == ARMOURED) brute_plates(r);
     if (rank == CHAMPION) brute_crest(r);

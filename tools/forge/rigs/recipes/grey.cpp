@@ -136,7 +136,7 @@ static void grey_frame(Rig& r) {
 
 // Armoured: heavy squares over the frame, each a body of its own.
 static void grey_plates(Rig& r) {
-    r.hull = 0x485C70;
+    r.hull = 0x667A8E;
     part(r, "plate0", "head", {8, 52, 0});
     slab(r, {.side = {{2, 53}, {4, 57.2}, {12, 56}, {15.6, 51.6}, {14, 51.2}, {10, 53.8}},
              .across = {-5.4, 5.4}});
@@ -159,7 +159,7 @@ static void grey_plates(Rig& r) {
 
 // Champion: a horn and the stump of another in the outline, a second lamp, hooked bars.
 static void grey_crest(Rig& r) {
-    r.hull = 0x384A5C;
+    r.hull = 0x5E7286;
     r.rust = 0.1;
     on(r, "body");
     beam(r, {.from = {-9, 46, 4},
@@ -187,7 +187,7 @@ static void grey_clips(Rig& r) {
     pose(r, "pounce_told",
          "chassis x-4 y-13 nod-14; body nod-26; head nod42; arm nod-70 out18; fore nod-14");
     pose(r, "blow_told",
-         "chassis x-3 y1 nod8; body nod16; head nod-10; arm nod122 out40; fore nod44");
+         "chassis x-4 y1 nod12; body nod22; head nod-16; arm nod160 out12; fore nod-6");
     pose(r, "struck",
          "chassis x7 y-8 nod-16; body nod-30; head nod34; arm nod34 out26; fore nod-8; hip1_foot "
          "x9; hip-1_foot x-4");

@@ -43,15 +43,30 @@ static void spitter_frame(Rig& r) {
              .skin = IRON});  // frown
 
     part(r, "weak", "body", {5, 38, 0});
-    drum(r, {.from = {3, 37, 0}, .to = {7, 37, 0}, .shape = {{0, 6.6}, {1, 6.6}}, .skin = BRASS});
+    drum(r, {.from = {3, 37, 0},
+             .to = {7, 37, 0},
+             .shape = {{0, 6.8}, {1, 6.8}},
+             .sides = 6,
+             .skin = SOOT});
     drum(r, {.from = {6, 36.6, 0},
+             .to = {10.6, 36.3, 0},
+             .shape = {{0, 6.2}, {1, 5.2}},
+             .sides = 6,
+             .glow = 0x0C4418});  // glass sac, brighter toward its core
+    drum(r, {.from = {10.6, 36.3, 0},
+             .to = {14, 36, 0},
+             .shape = {{0, 5.2}, {1, 3.6}},
+             .sides = 6,
+             .glow = 0x1C8030});
+    drum(r, {.from = {13.4, 36, 0},
              .to = {15, 36, 0},
-             .shape = {{0, 5.2}, {0.5, 5.9}, {1, 3.4}},
-             .glow = 0x40C020});  // glass sac
+             .shape = {{0, 3}, {1, 2.2}},
+             .sides = 6,
+             .glow = 0xF0D040});
     part(r, "jaw", "body", {4, 34, 0});
     slab(r, {.side = {{1.6, 42}, {1.6, 31}, {10, 28}, {19, 28.6}, {19, 39}, {12, 42.8}},
              .across = {6.8, 9.4},
-             .skin = TRIM,
+             .skin = CLEAN,
              .both = true});
     for (const float x : {8.4f, 13.6f})
         box(r, {.x = {x - 1.8f, x + 1.8f},
@@ -124,7 +139,7 @@ static void spitter_frame(Rig& r) {
 
 // Armoured: three shells round the pot, a lid, a blade on the jaw.
 static void spitter_plates(Rig& r) {
-    r.hull = 0x3C482E;
+    r.hull = 0x6A7E4C;
     part(r, "plate0", "body", {-5, 48, 0});
     box(r, {.x = {-15, 4},
             .y = {45, 53},
@@ -148,7 +163,7 @@ static void spitter_plates(Rig& r) {
 
 // Champion: a row of spines on the pot, a second spout, a second pair of lamps.
 static void spitter_crest(Rig& r) {
-    r.hull = 0x303A26;
+    r.hull = 0x667A4A;
     r.rust = 0.1;
     on(r, "body");
     float side = 1;  // they lean to the right and the left in turn
@@ -289,7 +304,7 @@ static void spitter_clips(Rig& r) {
 }
 
 static Rig spitter(Rank rank) {
-    Rig r{.name = "spitter", .hull = 0x56663E, .clean = 0x66746E, .rust = 0.35};
+    Rig r{.name = "spitter", .hull = 0x667A4A, .clean = 0x74827C, .rust = 0.35};
     spitter_frame(r);
     if (rank == ARMOURED) spitter_plates(r);
     if (rank == CHAMPION) spitter_crest(r);

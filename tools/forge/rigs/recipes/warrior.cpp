@@ -157,7 +157,7 @@ static void warrior_frame(Rig& r) {
 
 // Armoured: a brow, square shoulders, belly, back and a jacket round the cannon.
 static void warrior_plates(Rig& r) {
-    r.hull = 0x344862;
+    r.hull = 0x4E6E94;
     part(r, "plate0", "head", {6, 58, 0});
     box(r, {.x = {-2.4, 15},
             .y = {57.4, 62},
@@ -186,7 +186,7 @@ static void warrior_plates(Rig& r) {
 // Champion: a mast with a pennant plate behind the cell, a shroud on the barrel, a lamp on the
 // cannon.
 static void warrior_crest(Rig& r) {
-    r.hull = 0x2A3A50;
+    r.hull = 0x48668A;
     r.rust = 0.1;
     part(r, "mast", "body", {-18, 54, -14}, 0.05);
     beam(r, {.from = {-16, 50, -12},
