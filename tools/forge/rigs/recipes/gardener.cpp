@@ -167,7 +167,7 @@ static void gardener_frame(Rig& r) {
 
 // Armoured: the tub in four fields, a breast plate on the stalk, shells behind the buds.
 static void gardener_plates(Rig& r) {
-    r.hull = 0x39432F;
+    r.hull = 0x667A5A;
     part(r, "plate0", "chassis", {14, 10, 0});
     slab(r,
          {.face = {{-10, 2}, {-14, 24}, {14, 24}, {10, 2}}, .across = {21.4, 26.6}, .bevel = 1.5});
@@ -190,7 +190,7 @@ static void gardener_plates(Rig& r) {
 
 // Champion: a crown of leaves round the lamp, an amber eye in the rose.
 static void gardener_crest(Rig& r) {
-    r.hull = 0x2E3628;
+    r.hull = 0x607254;
     r.rust = 0.1;
     part(r, "crown", "cannon", {4, 98, 0});
     for (int i = 0; i < 6; ++i) {
@@ -333,7 +333,7 @@ static void gardener_clips(Rig& r) {
 }
 
 static Rig gardener(Rank rank) {
-    Rig r{.name = "gardener", .hull = 0x4C5A44, .rust = 0.35};
+    Rig r{.name = "gardener", .hull = 0x687C5C, .rust = 0.35};
     gardener_frame(r);
     if (rank == ARMOURED) gardener_plates(r);
     if (rank == CHAMPION) gardener_crest(r);

@@ -208,7 +208,7 @@ static void lasher_frame(Rig& r) {
 // Armoured: boards over hood, hunch, left arm, belly and thighs. The right arm stays bare: it
 // throws.
 static void lasher_plates(Rig& r) {
-    r.hull = 0x42382F;
+    r.hull = 0x7C6652;
     part(r, "plate0", "head", {7, 72, 0});
     slab(r, {.side = {{-2, 67},
                       {-1, 75},
@@ -243,7 +243,7 @@ static void lasher_plates(Rig& r) {
 
 // Champion: three spare hooks fan out of the hunch, a light burns in the hub of the drum.
 static void lasher_crest(Rig& r) {
-    r.hull = 0x362C26;
+    r.hull = 0x745E4C;
     r.rust = 0.1;
     on(r, "body");
     for (float z : {-8.f, 0.f, 8.f}) {
@@ -404,7 +404,7 @@ static void lasher_clips(Rig& r) {
 }
 
 static Rig lasher(Rank rank) {
-    Rig r{.name = "lasher", .hull = 0x584A40, .rust = 0.4};
+    Rig r{.name = "lasher", .hull = 0x7E6854, .rust = 0.4};
     lasher_frame(r);
     if (rank == ARMOURED) lasher_plates(r);
     if (rank == CHAMPION) lasher_crest(r);

@@ -123,7 +123,7 @@ static void loader_frame(Rig& r) {
 
 // Armoured: boards on every side of the box and on the thighs.
 static void loader_plates(Rig& r) {
-    r.hull = 0x4E4230;
+    r.hull = 0x846C46;
     part(r, "plate0", "body", {14, 40, 0});
     box(r, {.x = {17.6, 22},
             .y = {33, 46},
@@ -148,7 +148,7 @@ static void loader_plates(Rig& r) {
 
 // Champion: a striped crane jib over the back with a second beacon at its end.
 static void loader_crest(Rig& r) {
-    r.hull = 0x3E3426;
+    r.hull = 0x7C6642;
     r.rust = 0.1;
     part(r, "jib", "body", {-12, 62, 6});
     box(r, {.x = {-17, -12}, .y = {50, 70}, .z = {2, 10}, .skin = IRON});
@@ -314,7 +314,7 @@ static void loader_clips(Rig& r) {
 }
 
 static Rig loader(Rank rank) {
-    Rig r{.name = "loader", .hull = 0x6A5A40, .rust = 0.35};
+    Rig r{.name = "loader", .hull = 0x866E48, .rust = 0.35};
     loader_frame(r);
     if (rank == ARMOURED) loader_plates(r);
     if (rank == CHAMPION) loader_crest(r);

@@ -141,7 +141,7 @@ static void siege_frame(Rig& r) {
 
 // Armoured: a roof over the gun house, two cheeks ahead, a belly plate, a slab on each thigh.
 static void siege_plates(Rig& r) {
-    r.hull = 0x40454A;
+    r.hull = 0x687076;
     part(r, "plate0", "body", {-22, 78, 0});
     box(r, {.x = {-39, -7}, .y = {78, 85}, .z = {-12, 12}, .top = {.x = {-35, -10}, .z = {-9, 9}}});
     pair(r, "plate1", "plate2", "body", {12, 66, 9});
@@ -160,7 +160,7 @@ static void siege_plates(Rig& r) {
 
 // Champion: a second, shorter barrel, two raked stacks, an amber eye under the sight.
 static void siege_crest(Rig& r) {
-    r.hull = 0x33373A;
+    r.hull = 0x626A70;
     r.rust = 0.1;
     part(r, "second", "gun", {10, 79, 0});
     drum(r, {.from = {6, 79, 5},
@@ -356,7 +356,7 @@ static void siege_clips(Rig& r) {
 }
 
 static Rig siege(Rank rank) {
-    Rig r{.name = "siege", .hull = 0x555B60, .rust = 0.3};
+    Rig r{.name = "siege", .hull = 0x6A7278, .rust = 0.3};
     siege_frame(r);
     if (rank == ARMOURED) siege_plates(r);
     if (rank == CHAMPION) siege_crest(r);

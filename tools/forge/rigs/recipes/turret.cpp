@@ -121,7 +121,7 @@ static void turret_frame(Rig& r) {
 
 // Armoured: a collar of slabs round the socket, a heavy cap over the pot.
 static void turret_plates(Rig& r) {
-    r.hull = 0x302D2A;
+    r.hull = 0x6E6052;
     part(r, "plate0", "chassis", {14, 7, 0});
     slab(r, {.face = {{-14.6, 1}, {-11.6, 12}, {11.6, 12}, {14.6, 1}},
              .across = {20.4, 26},
@@ -147,7 +147,7 @@ static void turret_plates(Rig& r) {
 
 // Champion: a third barrel, a comb of cooling fins, a second eye.
 static void turret_crest(Rig& r) {
-    r.hull = 0x282422;
+    r.hull = 0x685A4C;
     r.rust = 0.1;
     part(r, "third", "gun", {10, 49, 0});
     drum(r, {.from = {6, 48, 0},
@@ -235,7 +235,7 @@ static void turret_clips(Rig& r) {
 }
 
 static Rig turret(Rank rank) {
-    Rig r{.name = "turret", .hull = 0x403C38, .rust = 0.3};
+    Rig r{.name = "turret", .hull = 0x706254, .rust = 0.3};
     turret_frame(r);
     if (rank == ARMOURED) turret_plates(r);
     if (rank == CHAMPION) turret_crest(r);

@@ -157,7 +157,7 @@ static void warlock_frame(Rig& r) {
 
 // Armoured: a second mask, shoulder boards, thigh guards, a shell over the cell pack.
 static void warlock_plates(Rig& r) {
-    r.hull = 0x3A3444;
+    r.hull = 0x5E5270;
     part(r, "plate0", "head", {10, 67, 0});
     slab(
         r,
@@ -183,7 +183,7 @@ static void warlock_plates(Rig& r) {
 
 // Champion: a second hoop within the first, three points on the outer one, a light at its top.
 static void warlock_crest(Rig& r) {
-    r.hull = 0x2E2838;
+    r.hull = 0x5A4E6C;
     r.rust = 0.1;
     on(r, "body");
     ring(r, {.at = {-7.4, 65, 0},
@@ -324,7 +324,7 @@ static void warlock_clips(Rig& r) {
 }
 
 static Rig warlock(Rank rank) {
-    Rig r{.name = "warlock", .hull = 0x4C4458, .rust = 0.15};
+    Rig r{.name = "warlock", .hull = 0x605472, .rust = 0.15};
     warlock_frame(r);
     if (rank == ARMOURED) warlock_plates(r);
     if (rank == CHAMPION) warlock_crest(r);

@@ -109,7 +109,7 @@ static void wraith_frame(Rig& r) {
 
 // Armoured: square slabs over hood, shoulders, back and lift ring.
 static void wraith_plates(Rig& r) {
-    r.hull = 0x3C4454;
+    r.hull = 0x5A6884;
     part(r, "plate0", "head", {5, 64, 0});
     beam(r, {.from = {-2.4, 63, 0},
              .to = {7.2, 64, 0},
@@ -135,7 +135,7 @@ static void wraith_plates(Rig& r) {
 
 // Champion: blades that rise from the shoulders, a burning ring round the keel.
 static void wraith_crest(Rig& r) {
-    r.hull = 0x30364A;
+    r.hull = 0x56627E;
     r.rust = 0.1;
     on(r, "mantler");
     beam(r, {.from = {1, 54, 14},
@@ -254,7 +254,7 @@ static void wraith_clips(Rig& r) {
 }
 
 static Rig wraith(Rank rank) {
-    Rig r{.name = "wraith", .hull = 0x505A70, .rust = 0.2};
+    Rig r{.name = "wraith", .hull = 0x5C6A86, .rust = 0.2};
     wraith_frame(r);
     if (rank == ARMOURED) wraith_plates(r);
     if (rank == CHAMPION) wraith_crest(r);
