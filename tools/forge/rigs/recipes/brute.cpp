@@ -59,16 +59,14 @@ static void brute_frame(Rig& r) {
              .across = {47, 68},
              .bevel = 2.2,
              .slope = 4});  // ram
-    paint(r, {.skin = SOOT, .y = {47, 52}});
-    for (const float z : {-10.f, 0.f, 10.f})  // wide enough to be told apart from afar
-        paint(r, {.skin = AMBER, .y = {47, 52}, .z = {z - 3, z + 3}});
+    paint(r, {.skin = HAZARD, .y = {47, 51.4}});
     pair(r, "armor_r", "armor_l", "body", {0, 62, 17});
     box(r, {.x = {-10, 18},
             .y = {48, 76},
             .z = {13.4, 33.6},
             .top = {.x = {-5.6, 13.6}, .z = {12.4, 30.4}},
             .bevel = 2.6,
-            .skin = CLEAN});
+            .skin = TRIM});
     paint(r, {.skin = STEEL, .y = {47, 54}});
     stencil(r, {.text = "8", .at = {0, 71, 33}, .size = 2.2});  // the same on both sides
 
@@ -147,7 +145,7 @@ static void brute_frame(Rig& r) {
 
 // Armoured: slabs on brow, back, forearms, thighs and belly.
 static void brute_plates(Rig& r) {
-    r.hull = 0x844838;
+    r.hull = 0x683A2C;
     part(r, "plate0", "head", {9, 75, 0});
     box(r, {.x = {0.6, 20},
             .y = {74, 81},
@@ -171,7 +169,7 @@ static void brute_plates(Rig& r) {
 
 // Champion: two ram horns that reach ahead of the shields, a lamp between them.
 static void brute_crest(Rig& r) {
-    r.hull = 0x74402F;
+    r.hull = 0x5C3226;
     r.rust = 0.1;
     pair(r, "horn_r", "horn_l", "armor_r", {4, 73, 24});
     beam(r, {.from = {0, 72, 25},
@@ -322,7 +320,7 @@ static void brute_clips(Rig& r) {
 }
 
 static Rig brute(Rank rank) {
-    Rig r{.name = "brute", .hull = 0x743E30, .clean = 0x6C5A48, .rust = 0.2};
+    Rig r{.name = "brute", .hull = 0x6E3C2E, .rust = 0.2};
     brute_frame(r);
     if (rank == ARMOURED) brute_plates(r);
     if (rank == CHAMPION) brute_crest(r);
