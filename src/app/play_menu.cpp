@@ -199,7 +199,13 @@ void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& ou
             return confirm_accept(app, out);
         case Kind::no:
             return confirm_refuse(menu);
-        default:
+        case Kind::settings:
+        case Kind::controls:
+        case Kind::sound:
+        case Kind::mouse:
+        case Kind::video:
+        case Kind::gameplay:  // pages, opened above
+        case Kind::setting:   // changed to the left and right
             return;
     }
 }

@@ -78,16 +78,9 @@ void feet_dust(DustPass& pass, const Machine& machine, std::span<const FootfallS
 
 bool drags_dust(const Machine& machine) {
     const float progress = machine_progress(machine);
-    switch (machine.state) {
-        case MachineState::dash:
-            return true;
-        case MachineState::land:
-            return progress < 0.7f;
-        case MachineState::roll:
-            return progress < 0.22f || progress > 0.62f;
-        default:
-            return false;
-    }
+    if (machine.state == MachineState::land) return progress < 0.7f;
+    if (machine.state == MachineState::roll) return progress < 0.22f || progress > 0.62f;
+    return machine.state == MachineState::dash;
 }
 
 void drag_dust(DustPass& pass, const Machine& machine) {

@@ -277,9 +277,8 @@ std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const Game& game) 
 // Many models stand in other rooms or behind the camera.
 void models_hide(RenderFrame& frame, const LevelIdentity& level) {
     const auto is_hidden = [&](Vec3 centre) {
-        const size_t x = truncate_to<uint32_t>(centre.x / CELL_SIZE);
-        const size_t z = truncate_to<uint32_t>(centre.z / CELL_SIZE);
-        return x < level.width && z < level.height && !frame.in_sight[z * level.width + x];
+        const auto cell = cell_number_at(level, centre);
+        return cell && !frame.in_sight[*cell];
     };
     for (DrawItem& item : frame.models.draws) {
         if (item.radius <= 0) continue;

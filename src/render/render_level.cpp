@@ -303,6 +303,13 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
 
 }  // namespace
 
+std::optional<size_t> cell_number_at(const LevelIdentity& level, Vec3 point) {
+    const size_t x = truncate_to<uint32_t>(point.x / CELL_SIZE);
+    const size_t z = truncate_to<uint32_t>(point.z / CELL_SIZE);
+    if (x >= level.width || z >= level.height) return {};
+    return z * level.width + x;
+}
+
 ShadowAtlasSize shadow_atlas_size(size_t lamps) {
     constexpr uint32_t HIGHEST = 4608;
     const uint32_t tiles = uint32_t(6 * (lamps + SPARE_SHADOWS));

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "render/render_resources.h"
@@ -30,6 +31,8 @@ struct LevelIdentity {
 
     bool operator==(const LevelIdentity&) const = default;
 };
+// The number of the cell around a point; none outside of the sector.
+std::optional<size_t> cell_number_at(const LevelIdentity& level, Vec3 point);
 
 // All that depends on the sector alone.
 struct LevelGpu {

@@ -68,10 +68,8 @@ std::vector<Obstacle> obstacles_of(const RenderFrame& frame) {
 
 bool lamp_sees_cell_of(const LevelGpu& level, size_t lamp, Vec3 point) {
     const std::vector<uint8_t>& seen = level.lamps_of_cells.visibility[lamp];
-    const size_t x = truncate_to<uint32_t>(point.x / CELL_SIZE);
-    const size_t z = truncate_to<uint32_t>(point.z / CELL_SIZE);
-    const size_t cell = z * level.identity.width + x;
-    return cell < seen.size() && seen[cell];
+    const auto cell = cell_number_at(level.identity, point);
+    return cell && seen[*cell];
 }
 
 // The window's cone, widened for the size of the obstacle.

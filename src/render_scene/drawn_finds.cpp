@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/vaults.h"
 #include "levels/world.h"
 #include "render_scene/scene_static.h"
 #include "scene/scene_lights.h"
@@ -15,26 +16,11 @@ constexpr Vec3 WEAPON_COLOUR{0.4f, 0.9f, 1};
 
 // --- Weapons ---
 
-// 0 to 1. It comes late in the opening and goes with the last weapon.
-float vault_light(const Vault& vault) {
-    switch (vault.state) {
-        case VaultState::closed:
-            return 0;
-        case VaultState::opening:
-            return clamp((vault.timer / 4 - 0.35f) / 0.65f, 0, 1);
-        case VaultState::open:
-            return 1;
-        case VaultState::emptied:
-            return 1 - std::min(vault.timer, 1.0f);
-    }
-    return 0;
-}
-
 // A column of light from above.
 void vault_beam_push(SpritePass& pass, const Vault& vault) {
     constexpr float TALLEST = 300;
     constexpr float SLOPE = 0.3952f;  // of its sides
-    const float strength = vault_light(vault) * pass.look.shaft_power;
+    const float strength = vault_openness(vault) * pass.look.shaft_power;
     if (strength <= 0) return;
     const float top =
         std::min(ceiling_above(pass.game.level, vault.x, vault.z), vault.y + TALLEST) - 8;
@@ -49,7 +35,7 @@ void vault_beam_push(SpritePass& pass, const Vault& vault) {
 void vault_glow_push(SpriteBuilder& out, const Vault& vault) {
     const bool is_imploder = vault.weapon == IMPLODER;
     const Vec3 colour = is_imploder ? Vec3{1, 0.36f, 0.72f} : WEAPON_COLOUR;
-    const float light = vault_light(vault);
+    const float light = vault_openness(vault);
     glow_push(out, {vault.x, vault.y + 66, vault.z}, 12 + 20 * light, colour, 0.2f + light,
               MARK_FULL);
 }
