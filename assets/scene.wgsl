@@ -18,7 +18,8 @@ const LUM = vec3f(0.3, 0.59, 0.11);
 
 // The program puts two constants before this text. SMOOTH: the picture has the window's size instead
 // of large pixels. SOFTWARE: a processor draws for want of a card; it works through both sides of
-// every branch, and textures cost it most.
+// every branch, through every loop once more than asked, and samples a texture faster than it loads
+// from it.
 
 struct Light {
     pos: vec3f,
@@ -127,6 +128,25 @@ struct Surface {
     seed: f32,
 }
 
+// All that a pixel shows but for the light that falls on it.
+struct Shown {
+    s: Surface,
+    side: vec3f,    // from where lamps and shadows are looked for; may be longer than 1
+    share: f32,     // of the light there
+    room: f32,      // and more of the light of the room
+    in_hand: bool,  // the weapon, which the suit lights
+    raster: f32,    // where one step of light ends and the next begins
+    own: vec3f,     // light that it gives itself
+    mark: f32,
+}
+
+// The same in few words, for a processor: it lights each pixel of the picture once, not every
+// surface that lies there, nor the rims of every small triangle.
+struct Kept {
+    @location(0) a: vec4u,
+    @location(1) b: vec4u,
+}
+
 @group(0) @binding(0) var<uniform> fr: Frame;
 @group(0) @binding(1) var<storage, read> lights: array<Light>;
 @group(0) @binding(2) var<storage, read> cells: array<u32>;
@@ -152,6 +172,8 @@ struct Surface {
 @group(1) @binding(3) var lookup: texture_3d<u32>;
 @group(1) @binding(4) var<uniform> palette: array<vec4f, 512>;
 @group(1) @binding(5) var lookup_dark: texture_3d<u32>;
+@group(1) @binding(6) var kept_a: texture_2d<u32>;
+@group(1) @binding(7) var kept_b: texture_2d<u32>;
 
 // --- Shared maths ---
 
@@ -392,9 +414,7 @@ fn sun_shadow(p: vec3f, n: vec3f, seed: f32) -> f32 {
     let side = vec2f(textureDimensions(sun_map));
     var spoke = vec2f(cos(seed * 6.28), sin(seed * 6.28));
     if (SOFTWARE) {
-        let a = textureLoad(sun_map, vec2i(uv * side + spoke), 0) >= q.z - 0.0012;
-        let b = textureLoad(sun_map, vec2i(uv * side - spoke), 0) >= q.z - 0.0012;
-        return 0.5 * (f32(a) + f32(b));
+        return textureSampleCompareLevel(sun_map, shadow_cmp, uv + spoke / side, q.z - 0.0012);
     }
     let wide = 1.6 / side;
     var sum = 0.0;
@@ -406,8 +426,9 @@ fn sun_shadow(p: vec3f, n: vec3f, seed: f32) -> f32 {
     return sum / 5.0;
 }
 
-// The cheap questions first: most lamps of a list end before their shadow is looked up.
-fn one_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
+// A lamp's light with nothing in its way. The cheap questions come first: most lamps of a list end
+// before their shadow is looked up.
+fn open_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
     let to = l.pos - s.p;
     let d = length(to);
     if (d >= l.radius) {
@@ -425,10 +446,15 @@ fn one_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
     let ndl = saturate(dot(s.n, dir));
     let shine = saturate(dot(s.n, normalize(dir + view)));
     let power = k * (ndl + pow(shine, 6.0 + 42.0 * s.gloss) * s.gloss * 1.6);
-    if (power * brightest(l.col) < 0.0015) {
+    return select(l.col * power, vec3f(0.0), power * brightest(l.col) < 0.0015);
+}
+
+fn one_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
+    let light = open_light(l, s, view, flat_n);
+    if (brightest(light) <= 0.0) {
         return vec3f(0.0);
     }
-    return l.col * power * lamp_shadow(l, s.p, flat_n, s.seed);
+    return light * lamp_shadow(l, s.p, flat_n, s.seed);
 }
 
 // Light that comes from one of the six sides, between the middles of four cells.
@@ -467,6 +493,32 @@ fn torch_beam(c: f32) -> f32 {
         0.25 * smoothstep(0.05, 0.0, abs(a - 0.40));
 }
 
+// The lamps at a point, for a processor: of all that moves only the torch throws shadows there.
+// Loops that ask at their end do no round in vain.
+fn few_lights(s: Surface, view: vec3f, flat_n: vec3f, first: u32, count: u32, beam: f32) -> vec3f {
+    let torch = u32(fr.torch.w);
+    var sum = vec3f(0.0);
+    var k = 0u;
+    loop {
+        let is_lamp = k < count;
+        let i = select(torch, cells[select(0u, first + k, is_lamp)], is_lamp);
+        sum += one_light(lights[i], s, view, flat_n) * select(beam, 1.0, is_lamp);
+        k++;
+        continuing {
+            break if k > count;
+        }
+    }
+    k = torch + 1u;  // the list has room for one more
+    loop {
+        sum += select(vec3f(0.0), open_light(lights[k], s, view, flat_n), k < fr.grid.w);
+        k++;
+        continuing {
+            break if k >= fr.grid.w;
+        }
+    }
+    return sum;
+}
+
 // All the light at a point. flat_n may be longer than 1: then lamps and shadows are looked for
 // farther off the surface.
 fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
@@ -477,16 +529,20 @@ fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
     let count = min(cells[head + 1u], select(10u, 4u, SOFTWARE));  // the strongest come first
     let torch = u32(fr.torch.w);
     let beam = torch_beam(dot(normalize(s.p - lights[torch].pos), fr.torch.xyz));
-    // The cell's lamps, then everything that moves.
-    let all = count + fr.grid.w - fr.grid.z;
-    for (var k = 0u; k < all; k++) {
-        var i = fr.grid.z + k - count;
-        if (k < count) {
-            i = cells[first + k];
-        }
-        let share = select(1.0, beam, i == torch);
-        if (share > 0.0) {
-            sum += one_light(lights[i], s, view, flat_n) * share;
+    if (SOFTWARE) {
+        sum += few_lights(s, view, flat_n, first, count, beam);
+    } else {
+        // The cell's lamps, then everything that moves.
+        let all = count + fr.grid.w - fr.grid.z;
+        for (var k = 0u; k < all; k++) {
+            var i = fr.grid.z + k - count;
+            if (k < count) {
+                i = cells[first + k];
+            }
+            let share = select(1.0, beam, i == torch);
+            if (share > 0.0) {
+                sum += one_light(lights[i], s, view, flat_n) * share;
+            }
         }
     }
     if (fr.sun_on > 0.0) {
@@ -500,16 +556,17 @@ fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
     return sum;
 }
 
-// Light falls in steps like a hand-picked ramp; where two steps meet they interleave in a raster of
-// the surface's own pixels. `fine`: texture pixels a screen pixel.
-fn stepped(light: vec3f, grid: vec2f, fine: f32) -> vec3f {
+// Where two steps of light meet they interleave in a raster of the surface's own pixels. `fine`:
+// texture pixels a screen pixel.
+fn step_raster(grid: vec2f, fine: f32) -> f32 {
+    return 0.5 + select(0.0, fr.haze.y * (bayer(grid) - 0.5), fine < 1.1);
+}
+
+// Light falls in steps like a hand-picked ramp.
+fn stepped(light: vec3f, raster: f32) -> vec3f {
     let l = luminance(light);
     if (SMOOTH || fr.haze.x <= 0.0 || l < 0.0004) {
         return light;
-    }
-    var raster = 0.5;
-    if (fine < 1.1) {
-        raster += fr.haze.y * (bayer(grid) - 0.5);
     }
     return light * exp2(floor(log2(l) * fr.haze.x + raster) / fr.haze.x) / l;
 }
@@ -561,6 +618,54 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     }
     c += airlight(ray / max(dist, 0.001), dist) * (1.0 - 0.7 * dust);
     return vec4f(tone(c, frag), mark);
+}
+
+// What a pixel shows, in the light there.
+fn lighted(x: Shown, p: vec3f, frag: vec2f) -> vec4f {
+    var lit = light_at(x.s, x.side) * x.share;
+    if (x.in_hand) {
+        // The weapon in hand is never lost in the dark: light from the suit.
+        lit += vec3f(0.17, 0.18, 0.20) * (0.60 + 0.40 * x.side.y);
+    }
+    if (x.room > 0.0) {
+        lit += x.room * ambient(p, x.side, x.s.seed);
+    }
+    return finish(x.s.albedo * stepped(lit, x.raster) + x.own, p, frag, x.mark);
+}
+
+// The side is 1, 4 or 10 long; gloss below 0 marks the weapon in hand.
+fn kept(x: Shown) -> Kept {
+    let far = length(x.side);
+    let across = vec2u(lamp_side / 18.0 + 1.0);
+    let search = u32(far + 0.5) | (across.x << 4u) | (across.y << 6u);
+    let gloss = max(x.s.gloss, 0.01) * select(1.0, -1.0, x.in_hand);
+    return Kept(vec4u(bitcast<vec3u>(x.s.p), pack4x8snorm(vec4f(x.s.n, gloss))),
+                vec4u(pack4x8unorm(vec4f(sqrt(x.s.albedo), x.s.ao)),
+                      pack4x8unorm(vec4f(sqrt(x.own / 8.0), x.mark)),
+                      (pack4x8snorm(vec4f(x.side / far, 0.0)) & 0xFFFFFFu) | (search << 24u),
+                      pack4x8unorm(vec4f(x.share / 2.0, x.room / 6.0, x.raster, x.s.seed))));
+}
+
+@fragment
+fn fs_light(in: ScreenOut) -> @location(0) vec4f {
+    let a = textureLoad(kept_a, vec2i(in.clip.xy), 0);
+    let b = textureLoad(kept_b, vec2i(in.clip.xy), 0);
+    let n = unpack4x8snorm(a.w);
+    let albedo = unpack4x8unorm(b.x);
+    let own = unpack4x8unorm(b.y);
+    let search = b.z >> 24u;
+    let more = unpack4x8unorm(b.w);
+    lamp_side = 18.0 * (vec2f(vec2u(search >> 4u, search >> 6u) & vec2u(3u)) - 1.0);
+    var x: Shown;
+    x.s = Surface(bitcast<vec3f>(a.xyz), n.xyz, albedo.rgb * albedo.rgb, abs(n.w), albedo.a, more.w);
+    x.side = unpack4x8snorm(b.z).xyz * f32(search & 15u);
+    x.share = 2.0 * more.x;
+    x.room = 6.0 * more.y;
+    x.in_hand = n.w < 0.0;
+    x.raster = more.z;
+    x.own = 8.0 * own.rgb * own.rgb;
+    x.mark = own.a;
+    return lighted(x, x.s.p, in.clip.xy);
 }
 
 // --- Texture pixels ---
@@ -790,15 +895,25 @@ fn corner_shade(p: vec3f, n: vec3f, edges: u32, span: vec2f) -> f32 {
 // Only few sectors have pools to drain: the others do without that part.
 @fragment
 fn fs_world(in: WorldOut) -> @location(0) vec4f {
-    return world_colour(in, false);
+    return lighted(world_shown(in, false), in.p, in.clip.xy);
+}
+
+@fragment
+fn fs_world_kept(in: WorldOut) -> Kept {
+    return kept(world_shown(in, false));
 }
 
 @fragment
 fn fs_pools(in: WorldOut) -> @location(0) vec4f {
-    return world_colour(in, true);
+    return lighted(world_shown(in, true), in.p, in.clip.xy);
 }
 
-fn world_colour(in: WorldOut, pools: bool) -> vec4f {
+@fragment
+fn fs_pools_kept(in: WorldOut) -> Kept {
+    return kept(world_shown(in, true));
+}
+
+fn world_shown(in: WorldOut, pools: bool) -> Shown {
     let face_n = normal_of(in.bits);
     let layer = (in.bits >> 3u) & 255u;
     let edges = in.bits >> 11u;
@@ -897,12 +1012,12 @@ fn world_colour(in: WorldOut, pools: bool) -> vec4f {
     } else if (is_broken_rock(in.bits)) {
         side = 10.0 * face_n;
     }
-    var lit = light_at(s, side) * mix(1.0, ao, 0.45) * mix(0.30, 1.0, sunk.z);
-    lit = stepped(lit, px, fine);
+    let share = mix(1.0, ao, 0.45) * mix(0.30, 1.0, sunk.z);
+    let own = 2.6 * glow * s.albedo;
     if (liquid) {
-        lit *= 0.12;  // liquids shine by themselves
+        s.albedo *= 0.12;  // liquids shine by themselves
     }
-    return finish(s.albedo * (lit + 2.6 * glow), in.p, in.clip.xy, select(0.0, 0.5, liquid));
+    return Shown(s, side, share, 0.0, false, step_raster(px, fine), own, select(0.0, 0.5, liquid));
 }
 
 // --- Models and shadows ---
@@ -975,6 +1090,15 @@ fn vs_model(@builtin(instance_index) inst: u32, @location(0) p: vec3f, @location
 
 @fragment
 fn fs_model(in: ModelOut) -> @location(0) vec4f {
+    return lighted(model_shown(in), in.p, in.clip.xy);
+}
+
+@fragment
+fn fs_model_kept(in: ModelOut) -> Kept {
+    return kept(model_shown(in));
+}
+
+fn model_shown(in: ModelOut) -> Shown {
     let size = insts[in.inst].size;
     let mark = insts[in.inst].mark;
     let n = normalize(in.n);
@@ -1021,30 +1145,24 @@ fn fs_model(in: ModelOut) -> @location(0) vec4f {
         fine = grain_fine;
     }
 
-    var lit = light_at(s, n) * insts[in.inst].light;
-    if (size > 3.5) {
-        // The weapon in hand is never lost in the dark: light from the suit.
-        lit += vec3f(0.17, 0.18, 0.20) * (0.60 + 0.40 * n.y);
-    }
     // A thin edge of the room's light parts figures from a dark background.
     let to_eye = normalize(fr.eye - in.p);
     let rim = 1.0 - saturate(dot(n, to_eye));
     // In the shade marines and machines still show their planes.
     let planes = select(0.0, 1.5 + 1.2 * n.y, mark > 1.0 && mark < 1.2);
-    lit += (planes + 2.0 * rim * rim * rim * rim) * ambient(in.p, n, s.seed);
-    lit = stepped(lit, grid, fine);
+    let room = planes + 2.0 * rim * rim * rim * rim;
 
     let turned = 1.0 - saturate(dot(s.n, normalize(fr.eye - s.p)));
     let hot = 0.05 + 1.4 * turned * turned;  // a hit lights the edges, not the whole body
     // In the dark the eyes of the machines burn brighter.
     let eyes = select(0.0, 3.0 * fr.night.z, mark > 1.0 && mark < 1.2);
-    let c = s.albedo * (lit + glow * (1.5 + eyes + 3.0 * insts[in.inst].glow)) +
+    let own = s.albedo * glow * (1.5 + eyes + 3.0 * insts[in.inst].glow) +
         insts[in.inst].tint * hot;
     var shown = max(min(mark, 1.0) * f32(lamp >= 0.25), mark - 1.0);
     if (mark > 1.2) {
         shown = mark - 1.0;
     }
-    return finish(c, in.p, in.clip.xy, shown);
+    return Shown(s, n, insts[in.inst].light, room, size > 3.5, step_raster(grid, fine), own, shown);
 }
 
 @vertex
@@ -1728,6 +1846,12 @@ fn paletted(c: vec3f, depth: f32, raster: f32) -> vec3f {
     return mix(day, dark, fr.night.z);
 }
 
+// How red wounds make a place of the window.
+fn hurt_at(uv: vec2f) -> f32 {
+    let v = 0.72 * length(2.0 * uv - 1.0);
+    return saturate(fr.hurt.a * v * v * v);
+}
+
 // Turns the rendered picture into a drawn one.
 @fragment
 fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
@@ -1754,6 +1878,9 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
         let bright = mix(fr.accent.rgb, vec3f(0.94, 0.82, 0.66), 0.38) * 0.78;
         c = mix(c, select(vec3f(0.020, 0.012, 0.030), bright, on), fr.pal.w);
     }
+    if (SOFTWARE) {  // here it costs less than for each pixel of the window
+        c = mix(c, fr.hurt.rgb, hurt_at(in.uv));
+    }
     return vec4f(c, 1.0);
 }
 
@@ -1771,8 +1898,7 @@ fn hud_over(uv: vec2f) -> vec4f {
     if (fr.hurt.a <= 0.0) {
         return c;
     }
-    let v = 0.72 * length(2.0 * uv - 1.0);
-    let hurt = saturate(fr.hurt.a * v * v * v) * (1.0 - c.a);
+    let hurt = hurt_at(uv) * (1.0 - c.a);
     let a = c.a + hurt;
     return vec4f((c.rgb * c.a + fr.hurt.rgb * hurt) / max(a, 0.001), a);
 }
@@ -1780,6 +1906,12 @@ fn hud_over(uv: vec2f) -> vec4f {
 // Blows the small picture up to the window in whole pixels, the page over it in the same trip.
 @fragment
 fn fs_present(in: ScreenOut) -> @location(0) vec4f {
+    if (SOFTWARE && !SMOOTH) {
+        let at = in.clip.xy / (fr.pixel.x * fr.pixel.zw);
+        let small = textureSampleLevel(picture, pixel_s, at, 0.0);
+        let over = textureSampleLevel(hud_tex, pixel_s, in.uv, 0.0);
+        return vec4f(mix(over.rgb, small.rgb, over.a), 1.0);  // the page holds transparency
+    }
     let page = hud_over(in.uv);
     let p = vec2i(floor(in.clip.xy / fr.pixel.x));
     var c = textureLoad(picture, clamp(p, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).rgb;

@@ -55,7 +55,8 @@ TEST_F(RenderDeviceTest, TellsWhatWasWrong) {
 
 TEST_F(RenderDeviceTest, TheShaderFitsItsPipelines) {
     for (const uint32_t samples : {1, 4}) {
-        const RenderPipelines pipelines = render_pipelines_make(card, samples);
+        RenderPipelines pipelines = render_pipelines_begin(card, samples);
+        render_pipelines_finish(card, pipelines);
         EXPECT_EQ(render_device_lost_reason(card).value_or(""), "");
     }
 }

@@ -149,8 +149,9 @@ void app_shutdown(App& app, View& view) {
 }  // namespace
 
 void window_run(const LaunchOptions& options) {
-    App app = app_new(options, saved_files_read());
+    content_read_ahead();
     View view = view_open(options);
+    App app = app_new(options, saved_files_read());
     if (!options.mute && !audio_start()) console_line("no audio device; running silent");
     while (frame_run(app, view)) {
     }

@@ -120,6 +120,14 @@ Net net_new(const NetRole& role, std::string_view player_name) {
     return net;
 }
 
+void content_read_ahead() {
+    std::thread reading = thread_start("content", [] {
+        models_shared();
+        rigs_shared();
+    });
+    if (reading.joinable()) reading.detach();
+}
+
 App app_new(const LaunchOptions& options, const SavedFiles& saved) {
     App app;
     app.menu.name = player_name_choose(options, saved);

@@ -81,6 +81,9 @@ inline bool is_pressed(const App& app, const FrameInput& input, Key key) {
     return is_held(input, key) && !app.keys_before[size_t(key)];
 }
 
+// Begins to read what every game needs, on threads of its own. Whoever asks for it first waits.
+void content_read_ahead();
+
 // The game that the command line asks for: the title with a bot behind it, or a sector.
 App app_new(const LaunchOptions& options, const SavedFiles& saved);
 

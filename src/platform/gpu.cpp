@@ -110,7 +110,7 @@ std::expected<void, std::string> gpu_load() {
     // Nothing is linked against it: it carries copies of other libraries that would clash with
     // ours.
     const std::filesystem::path path = program_folder().value_or("") / "libwebgpu_wrapper.so";
-    void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    void* library = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
     if (!library) return std::unexpected(dlerror());
     if (const char* missing = functions_load(library))
         return std::unexpected(path.string() + " lacks " + missing);

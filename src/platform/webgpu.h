@@ -333,6 +333,7 @@ enum class TextureFormat : uint32_t {
     bgra8unorm = 23,
     bgra8unorm_srgb = 24,
     rgba16float = 34,
+    rgba32uint = 36,
     depth16unorm = 39,
     depth32float = 42
 };

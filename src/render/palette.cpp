@@ -190,9 +190,10 @@ uint32_t lookup_cell(const std::vector<Vec3>& colours, Vec3 wanted) {
     float share = 0;
     for (size_t j = 0; j < colours.size(); ++j) {
         const Vec3 way = colours[j] - from;
+        const float along = dot(wanted - from, way);
+        if (along <= 0) continue;  // it lies on the other side
         const float length_squared = square(way);
-        const float part =
-            clamp(dot(wanted - from, way) / std::max(length_squared, 1e-9f), 0, 0.5f);
+        const float part = clamp(along / std::max(length_squared, 1e-9f), 0, 0.5f);
         const float cost = distance(from + part * way) + 0.22f * part * length_squared;
         if (cost >= best) continue;
         best = cost;

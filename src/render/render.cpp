@@ -20,15 +20,23 @@ gpu::PresentMode present_mode(const RenderDevice& card) {
     return relaxed == card.present_modes.end() ? gpu::PresentMode::fifo : *relaxed;
 }
 
+// Only where a processor draws: cards translate the shader when the pipelines are made.
+void renderer_rehearse(Renderer& renderer) {
+    if (!renderer.pipelines.light_follows) return;
+    renderer.level = level_gpu_bare(renderer);
+    render_passes_rehearse(renderer);
+}
+
 std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint32_t width,
                                                   uint32_t height, uint32_t rows) {
     auto card = render_device_open(window);
     if (!card) return std::unexpected(card.error());
-    Renderer out{.card = std::move(*card), .rigs = rigs_shared(), .picture_rows = rows};
+    Renderer out{.card = std::move(*card), .picture_rows = rows};
     look_state_init(out.look_panel);
     if (rows > 0) look_set_value(out.look_panel.look.light, LOOK_ROWS, float(rows));
     const uint32_t samples = rows == 0 ? 4 : 1;
-    out.pipelines = render_pipelines_make(out.card, samples);
+    out.pipelines = render_pipelines_begin(out.card, samples);
+    out.rigs = rigs_shared();
     out.resources = render_resources_make(out.card, out.pipelines, out.rigs);
     out.stamps = pass_stamps_make(out.card);
     meshes_upload_fixed(out.meshes, out.card, out.rigs);
@@ -36,6 +44,8 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
                             .format = out.card.colour_format,
                             .present_mode = present_mode(out.card)};
     renderer_make_targets(out, width, height);
+    renderer_rehearse(out);
+    render_pipelines_finish(out.card, out.pipelines);
     return out;
 }
 
@@ -67,6 +77,14 @@ void rows_follow(Renderer& renderer, const LookValues& settings) {
     if (renderer.picture_rows == 0 || renderer.picture_rows == rows) return;
     renderer.picture_rows = rows;
     renderer_make_targets(renderer, renderer.targets.width, renderer.targets.height);
+}
+
+// Of a model that is hidden at most the shadow is seen, and that needs no skin.
+std::vector<Inst> insts_in_sight(const SceneBuilder& models) {
+    std::vector<Inst> insts;
+    for (const DrawItem& item : models.draws)
+        if (item.in_sight) insts.push_back(models.insts[item.inst]);
+    return insts;
 }
 
 }  // namespace
@@ -137,7 +155,8 @@ void renderer_draw_frame(Renderer& renderer, Game& game) {
     const FrameLook look = frame_look_choose(renderer, game.level);
     stage_end(renderer.times, Stage::prep);
     render_frame_prepare(renderer, game, look);
-    skins_paint(renderer.card, renderer.rigs, renderer.frame.models.insts, renderer.resources);
+    skins_paint(renderer.card, renderer.rigs, insts_in_sight(renderer.frame.models),
+                renderer.resources);
     render_overlay_draw(renderer, game);
     stage_end(renderer.times, Stage::hud);
     render_passes_draw(renderer);

@@ -183,12 +183,13 @@ void storm_fill(FrameUniform& out, const Game& game) {
     out.flow.z = std::max(1 - outside / FADE, 0.0f);
 }
 
-// Whether anything is left for the grade to do with a picture of large pixels.
+// Whether anything is left for the grade to do with a picture of large pixels. Where a processor
+// draws, that includes the red of wounds.
 bool needs_grade(const FrameUniform& frame) {
     const float drawn = frame.edge.x + frame.edge.z + frame.grade.z + frame.pal.x + frame.pal.y +
                         frame.pal.w + frame.night.x * frame.night.z;
     const bool toned = frame.grade.x != 1 || frame.grade.y != 1 || frame.grade.w >= 0;
-    return frame.pixel.y > 0 && (drawn > 0 || toned);
+    return frame.pixel.y > 0 && (drawn > 0 || toned || frame.hurt.w > 0);
 }
 
 float two_tones(Renderer& renderer, const Game& game, const LookValues& look) {
@@ -276,16 +277,22 @@ std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const Game& game) 
 
 // Many models stand in other rooms or behind the camera.
 void models_hide(RenderFrame& frame, const LevelIdentity& level) {
-    const auto is_hidden = [&](Vec3 centre) {
-        const auto cell = cell_number_at(level, centre);
+    const auto is_hidden = [&](Vec3 place) {
+        const auto cell = cell_number_at(level, place);
         return cell && !frame.in_sight[*cell];
+    };
+    // The cells beside one in sight count as such, so four places stand for a ball of two cells.
+    const auto is_all_hidden = [&](Vec3 centre, float reach) {
+        const float side = std::max(reach - CELL_SIZE, 0.0f);
+        return is_hidden(centre + Vec3{-side, 0, -side}) &&
+               is_hidden(centre + Vec3{side, 0, -side}) &&
+               is_hidden(centre + Vec3{-side, 0, side}) && is_hidden(centre + Vec3{side, 0, side});
     };
     for (DrawItem& item : frame.models.draws) {
         if (item.radius <= 0) continue;
         const float reach = 1.2f * item.radius + 8;  // clips stretch a little beyond it
-        const bool is_small = reach < CELL_SIZE;     // a large one looks out of its cell
         item.in_sight = !scene_ball_is_outside(frame.view.view_proj, item.centre, reach) &&
-                        !(is_small && is_hidden(item.centre));
+                        !(reach < 2 * CELL_SIZE && is_all_hidden(item.centre, reach));
     }
 }
 

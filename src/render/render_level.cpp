@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "base/numbers.h"
+#include "base/parallel.h"
 #include "base/trig.h"
 #include "game/game.h"
 #include "render/render.h"
@@ -185,27 +186,34 @@ MipChain icon_layer(const Texture& texture) {
     return chain;
 }
 
-void textures_make(LevelGpu& out, const RenderDevice& card, const TextureSet& set,
+void textures_make(LevelGpu& out, const RenderDevice& card,
                    std::span<const StationTexture> station) {
-    std::vector<MipChain> colours, reliefs, icons;
-    for (const StationTexture& texture : station) {
-        colours.push_back(station_texture_rgba(texture));
-        reliefs.push_back(station_texture_maps_rgba(texture));
-    }
+    std::vector<MipChain> colours(station.size()), reliefs(station.size()), icons;
+    parallel_for(station.size(), [&](size_t i) {
+        colours[i] = station_texture_rgba(station[i]);
+        reliefs[i] = station_texture_maps_rgba(station[i]);
+    });
+    const TextureSet set = textures_build_icons();
     for (const Texture* texture : icon_textures(set)) icons.push_back(icon_layer(*texture));
     out.walls = gpu_texture_create_with_mips(card, STATION_WIDTH, STATION_HEIGHT, colours);
     out.wall_relief = gpu_texture_create_with_mips(card, STATION_WIDTH, STATION_HEIGHT, reliefs);
     out.icons = gpu_texture_create_with_mips(card, ICON_SIDE, ICON_SIDE, icons);
 }
 
-void probes_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
-    const gpu::Extent3D size{uint32_t(level.width), uint32_t(level.height), 6};
-    out.probes.texture = gpu::device_create_texture(
+Picture probes_texture(const RenderDevice& card, gpu::Extent3D size) {
+    Picture out;
+    out.texture = gpu::device_create_texture(
         card.device, {.usage = gpu::TextureUsage::texture_binding | gpu::TextureUsage::copy_dst,
                       .dimension = gpu::TextureDimension::d3,
                       .size = size,
                       .format = gpu::TextureFormat::rgba16float});
-    out.probes.view = gpu::texture_create_view(out.probes.texture, {});
+    out.view = gpu::texture_create_view(out.texture, {});
+    return out;
+}
+
+void probes_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
+    const gpu::Extent3D size{uint32_t(level.width), uint32_t(level.height), 6};
+    out.probes = probes_texture(card, size);
     gpu_texture_write_rgba16f(card, out.probes.texture, size, out.baked_probes);
 }
 
@@ -295,7 +303,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     casters_make(out, card, level);
     lights_make(out, card, level);
     atlas_make(out, card, level);
-    textures_make(out, card, textures_build_set(look_sector(level)), station);
+    textures_make(out, card, station);
     probes_make(out, card, level);
     out.group = group_make(renderer, out);
     return out;
@@ -319,6 +327,19 @@ ShadowAtlasSize shadow_atlas_size(size_t lamps) {
         if (height <= HIGHEST || tile == 128) return {tile, height};
     }
     return {};
+}
+
+LevelGpu level_gpu_bare(const Renderer& renderer) {
+    const RenderDevice& card = renderer.card;
+    LevelGpu out{.identity = {.key = REBUILD}};
+    out.lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(Light));
+    out.cell_lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(uint32_t));
+    out.shadow_atlas = gpu_target_make(card.device, 1, 1, gpu::TextureFormat::depth16unorm);
+    for (Picture* const picture : {&out.walls, &out.wall_relief, &out.icons})
+        *picture = gpu_texture_layers_make(card.device, 1, 1, 1, 1);
+    out.probes = probes_texture(card, {1, 1, 1});
+    out.group = group_make(renderer, out);
+    return out;
 }
 
 void render_level_update(Renderer& renderer, const Game& game) {

@@ -73,5 +73,8 @@ struct ShadowAtlasSize {
 };
 ShadowAtlasSize shadow_atlas_size(size_t lamps);
 
+// The sector of a renderer that has none yet: something to bind.
+LevelGpu level_gpu_bare(const Renderer& renderer);
+
 // Before each picture: makes the data of a sector that is new, and keeps up with moving floors.
 void render_level_update(Renderer& renderer, const Game& game);

@@ -1,6 +1,7 @@
 #include "render/render_passes.h"
 
 #include <algorithm>
+#include <initializer_list>
 
 #include "render/render.h"
 #include "render/render_shadows.h"
@@ -73,6 +74,56 @@ void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
     draw(sprites.glows, Pipeline::glow);
 }
 
+void depths_set(const Renderer& renderer, gpu::RenderPassEncoder pass, float far, float near) {
+    const RenderTargets& targets = renderer.targets;
+    gpu::pass_set_viewport(pass, 0, 0, float(targets.picture_width), float(targets.picture_height),
+                           far, near);
+}
+
+void surfaces_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model]);
+    // The weapon has the near half of the depth for itself, so that no wall cuts it.
+    depths_set(renderer, pass, 0.5f, 1);
+    models_draw(renderer, pass, true);
+    depths_set(renderer, pass, 0, 0.5f);
+    models_draw(renderer, pass, false);
+    world_draw(renderer, pass);
+}
+
+// The surfaces in a pass of their own, where light follows.
+gpu::RenderPassEncoder surfaces_begin(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const RenderTargets& targets = renderer.targets;
+    const auto kept = [&targets](size_t i) {
+        return gpu::RenderPassColorAttachment{
+            .view = targets.kept[i].view, .load_op = LoadOp::clear, .store_op = StoreOp::store};
+    };
+    const gpu::RenderPassColorAttachment colours[] = {kept(0), kept(1)};
+    const gpu::RenderPassDepthStencilAttachment depth{
+        .view = targets.depth.view,
+        .depth_load_op = LoadOp::clear,
+        .depth_store_op = StoreOp::store,
+        .depth_clear_value = 0  // the far end
+    };
+    return gpu::encoder_begin_render_pass(
+        encoder, {.label = "surfaces",
+                  .color_attachments = colours,
+                  .depth_stencil_attachment = &depth,
+                  .timestamp_writes = pass_stamps_of(renderer.stamps, GpuPass::surfaces)});
+}
+
+void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const gpu::Held<gpu::RenderPassEncoder> pass = surfaces_begin(renderer, encoder);
+    group_set(pass, 0, renderer.level->group);
+    surfaces_draw(renderer, pass);
+    gpu::pass_end(pass);
+}
+
+void light_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    depths_set(renderer, pass, 0, 0.5f);
+    group_set(pass, 1, renderer.targets.kept_group);
+    screen_draw(pass, renderer.pipelines[Pipeline::light]);
+}
+
 gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encoder) {
     const RenderTargets& targets = renderer.targets;
     const bool smooth = targets.smooth.has_value();
@@ -85,7 +136,7 @@ gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encod
     };
     const gpu::RenderPassDepthStencilAttachment depth{
         .view = targets.depth.view,
-        .depth_load_op = LoadOp::clear,
+        .depth_load_op = renderer.pipelines.light_follows ? LoadOp::load : LoadOp::clear,
         .depth_store_op = smooth ? StoreOp::discard : StoreOp::store,
         .depth_clear_value = 0  // the far end
     };
@@ -97,17 +148,15 @@ gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encod
 }
 
 void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
-    const RenderTargets& targets = renderer.targets;
-    const float width = float(targets.picture_width), height = float(targets.picture_height);
+    const bool light_follows = renderer.pipelines.light_follows;
+    if (light_follows) surfaces_pass(renderer, encoder);
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
     group_set(pass, 0, renderer.level->group);
-    gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model]);
-    // The weapon has the near half of the depth for itself, so that no wall cuts it.
-    gpu::pass_set_viewport(pass, 0, 0, width, height, 0.5f, 1);
-    models_draw(renderer, pass, true);
-    gpu::pass_set_viewport(pass, 0, 0, width, height, 0, 0.5f);
-    models_draw(renderer, pass, false);
-    world_draw(renderer, pass);
+    if (light_follows) {
+        light_draw(renderer, pass);
+    } else {
+        surfaces_draw(renderer, pass);
+    }
     screen_draw(pass, renderer.pipelines[Pipeline::sky]);  // only where nothing else is
     sprites_draw(renderer, pass);
     if (renderer.frame.uniform.warp.w > 0) screen_draw(pass, renderer.pipelines[Pipeline::warp]);
@@ -176,6 +225,56 @@ void commands_submit(const RenderDevice& card, gpu::CommandEncoder encoder) {
     gpu::queue_submit(card.queue, 1, list);
 }
 
+// --- The rehearsal ---
+
+void nothing_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
+    gpu::pass_set_pipeline(pass, renderer.pipelines[which]);
+    gpu::pass_draw(pass, 3, 1, 0, 0);
+}
+
+// A corner of the picture is enough, and the sprites' buffer, still empty, serves as vertices.
+void rehearsal_prepare(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    gpu::pass_set_scissor_rect(pass, 0, 0, 1, 1);
+    gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
+}
+
+void surfaces_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const gpu::Held<gpu::RenderPassEncoder> pass = surfaces_begin(renderer, encoder);
+    group_set(pass, 0, renderer.level->group);
+    rehearsal_prepare(renderer, pass);
+    depths_set(renderer, pass, 0, 0.5f);
+    for (const Pipeline which : {Pipeline::world, Pipeline::model})
+        nothing_draw(renderer, pass, which);
+    gpu::pass_end(pass);
+}
+
+void scene_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
+    group_set(pass, 0, renderer.level->group);
+    rehearsal_prepare(renderer, pass);
+    light_draw(renderer, pass);
+    for (const Pipeline which : {Pipeline::sky, Pipeline::icon, Pipeline::glow})
+        nothing_draw(renderer, pass, which);
+    gpu::pass_end(pass);
+}
+
+void picture_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
+    grade_pass(renderer, encoder);
+    present_pass(renderer, encoder, renderer.targets.graded.view);
+}
+
+// As soon as these are there: the library may still be busy with others.
+void rehearse(Renderer& renderer, std::initializer_list<Pipeline> pipelines,
+              void (*pass)(Renderer& renderer, gpu::CommandEncoder encoder)) {
+    for (const Pipeline which : pipelines)
+        render_pipeline_wait(renderer.card, renderer.pipelines, which);
+    if (render_device_lost_reason(renderer.card)) return;
+    const gpu::Held<gpu::CommandEncoder> encoder =
+        gpu::device_create_command_encoder(renderer.card.device, {});
+    pass(renderer, encoder);
+    commands_submit(renderer.card, encoder);
+}
+
 void counts_take(Renderer& renderer) {
     const RenderFrame& frame = renderer.frame;
     const SpriteBuilder& sprites = frame.sprites;
@@ -188,6 +287,14 @@ void counts_take(Renderer& renderer) {
 }
 
 }  // namespace
+
+void render_passes_rehearse(Renderer& renderer) {
+    using enum Pipeline;
+    rehearse(renderer, {world, model}, surfaces_rehearse);
+    rehearse(renderer, {light, sky, icon, glow}, scene_rehearse);
+    rehearse(renderer, {grade, present}, picture_rehearse);
+    rehearse(renderer, {clear, world_shadow, model_shadow}, render_shadows_rehearse);
+}
 
 void render_passes_draw(Renderer& renderer) {
     const RenderDevice& card = renderer.card;

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <array>
-#include <atomic>
 #include <string>
 
 #include "base/embedded.h"
@@ -64,11 +63,12 @@ void groups_make(gpu::Device device, RenderPipelines& out) {
          sampler(8, FILTERING), texture(9, PICTURE, LAYERS), texture(10, PICTURE, LAYERS),
          texture(11, PICTURE, LAYERS), texture(12, PICTURE, LAYERS), texture(13, PICTURE, LAYERS),
          storage(14, VERTEX | FRAGMENT), storage(15, VERTEX | FRAGMENT)});
-    out.present = group_layout(device, {uniform(0, VERTEX | FRAGMENT), texture(16, PICTURE, FLAT),
-                                        texture(17, PICTURE, FLAT)});
+    out.present = group_layout(device, {uniform(0, VERTEX | FRAGMENT), sampler(8, FILTERING),
+                                        texture(16, PICTURE, FLAT), texture(17, PICTURE, FLAT)});
     out.grade = group_layout(
         device, {texture(1, PICTURE, FLAT), texture(2, DEPTH, FLAT), texture(3, NUMBERS, SOLID),
                  uniform(4, FRAGMENT), texture(5, NUMBERS, SOLID)});
+    out.kept = group_layout(device, {texture(6, NUMBERS, FLAT), texture(7, NUMBERS, FLAT)});
     out.shadow = group_layout(device, {storage(14, VERTEX), storage(15, VERTEX)});
     gpu::BindGroupLayoutEntry caster = uniform(0, VERTEX);
     caster.buffer.has_dynamic_offset = true;
@@ -125,7 +125,7 @@ constexpr gpu::BlendState HUD{
     .alpha = {.src_factor = BlendFactor::one, .dst_factor = BlendFactor::one_minus_src_alpha}
 };
 
-enum class Depth : uint8_t { none, write, test, ignore, shadow, shadow_reset };
+enum class Depth : uint8_t { none, write, test, ignore, covered, shadow, shadow_reset };
 gpu::DepthStencilState depth_state(gpu::TextureFormat format, bool write,
                                    gpu::CompareFunction compare) {
     return {.format = format,
@@ -138,13 +138,14 @@ const gpu::DepthStencilState DEPTH_STATES[] = {
     depth_state(gpu::TextureFormat::depth32float, true, gpu::CompareFunction::greater_equal),
     depth_state(gpu::TextureFormat::depth32float, false, gpu::CompareFunction::greater_equal),
     depth_state(gpu::TextureFormat::depth32float, false, gpu::CompareFunction::always),
+    depth_state(gpu::TextureFormat::depth32float, false, gpu::CompareFunction::less),
     depth_state(gpu::TextureFormat::depth16unorm, true, gpu::CompareFunction::less_equal),
     depth_state(gpu::TextureFormat::depth16unorm, true, gpu::CompareFunction::always),
 };
 
 // --- The pipelines ---
 
-enum class Groups : uint8_t { scene, shadow, present, grade };
+enum class Groups : uint8_t { scene, shadow, present, grade, kept };
 
 struct PipelineRow {
     const char* vertex;
@@ -159,6 +160,7 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_world",        "fs_world",   Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_world",        "fs_pools",   Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_model",        "fs_model",   Vertices::model,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_screen",       "fs_light",   Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
     {"vs_sprite",       "fs_icon",    Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
     {"vs_sprite",       "fs_glow",    Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
     {"vs_sprite",       "fs_smoke",   Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
@@ -173,22 +175,20 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_clear",        nullptr,      Vertices::none,   Groups::shadow,  nullptr, Depth::shadow_reset},
 };
 
-using PipelineLayouts = std::array<gpu::Held<gpu::PipelineLayout>, 4>;  // by Groups
+// The first three where light follows.
+constexpr auto KEPT_FRAGMENTS =
+    std::to_array<const char*>({"fs_world_kept", "fs_pools_kept", "fs_model_kept"});
+
+using PipelineLayouts = std::array<gpu::Held<gpu::PipelineLayout>, 5>;  // by Groups
 
 PipelineLayouts layouts_make(gpu::Device device, const RenderPipelines& groups) {
     const auto layout = [device](gpu::List<gpu::BindGroupLayout> list) {
         return gpu::device_create_pipeline_layout(device, {.bind_group_layouts = list});
     };
     return {layout({groups.scene}), layout({groups.shadow, groups.caster}),
-            layout({groups.present}), layout({groups.scene, groups.grade})};
+            layout({groups.present}), layout({groups.scene, groups.grade}),
+            layout({groups.scene, groups.kept})};
 }
-
-// The library makes them side by side, on threads of its own.
-struct PipelineAnswer {
-    gpu::RenderPipeline pipeline{};
-    std::string message{};
-    std::atomic<bool> done = false;
-};
 
 void answer_take(gpu::CreatePipelineAsyncStatus, gpu::RenderPipeline pipeline, gpu::Text message,
                  void* answer, void*) {
@@ -221,9 +221,31 @@ void pipeline_start(gpu::Device device, gpu::ShaderModule shader, const Pipeline
                                              {.callback = answer_take, .userdata1 = &answer});
 }
 
+// A surface that keeps what it shows. Models are closed: a processor need not see their insides.
+void kept_pipeline_start(gpu::Device device, gpu::ShaderModule shader, size_t which,
+                         const PipelineLayouts& layouts, PipelineAnswer& answer) {
+    const PipelineRow& row = PIPELINE_TABLE[which];
+    const gpu::ColorTargetState targets[] = {{.format = KEPT_FORMAT}, {.format = KEPT_FORMAT}};
+    const gpu::FragmentState fragment{
+        .shader = shader, .entry_point = KEPT_FRAGMENTS[which], .targets = targets};
+    const gpu::VertexBufferLayout vertices[] = {VERTEX_LAYOUTS[size_t(row.vertices)]};
+    const bool closed = row.vertices == Vertices::model;
+    gpu::device_create_render_pipeline_async(
+        device,
+        {
+            .label = KEPT_FRAGMENTS[which],
+            .layout = layouts[size_t(row.groups)],
+            .vertex = {.shader = shader,     .entry_point = row.vertex, .buffers = vertices},
+            .primitive = {.cull_mode = closed ? gpu::CullMode::back : gpu::CullMode::none},
+            .depth_stencil = &DEPTH_STATES[size_t(row.depth)],
+            .fragment = &fragment
+    },
+        {.callback = answer_take, .userdata1 = &answer});
+}
+
 }  // namespace
 
-RenderPipelines render_pipelines_make(const RenderDevice& card, uint32_t samples) {
+RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t samples) {
     const gpu::Device device = card.device;
     const std::string code =
         fmt::format("const SOFTWARE = {};\nconst SMOOTH = {};\n{}", card.software, samples > 1,
@@ -234,14 +256,35 @@ RenderPipelines render_pipelines_make(const RenderDevice& card, uint32_t samples
     RenderPipelines out;
     groups_make(device, out);
     const PipelineLayouts layouts = layouts_make(device, out);
-    std::array<PipelineAnswer, PIPELINE_COUNT> answers;
-    for (size_t i = 0; i < PIPELINE_COUNT; ++i)
-        pipeline_start(device, shader, PIPELINE_TABLE[i], layouts, card.colour_format, samples,
-                       answers[i]);
+    out.light_follows = card.software && samples == 1;
+    const auto is_needed = [&out](size_t i) {
+        return out.light_follows || Pipeline(i) != Pipeline::light;
+    };
+    out.answers = std::make_unique<PipelineAnswers>();
+    PipelineAnswers& answers = *out.answers;
     for (size_t i = 0; i < PIPELINE_COUNT; ++i) {
-        gpu_wait(card.instance, answers[i].done);
-        out.all[i] = answers[i].pipeline;
-        if (!answers[i].pipeline) render_device_fail(card, answers[i].message);
+        if (!is_needed(i)) continue;
+        answers[i].wanted = true;
+        if (out.light_follows && i < KEPT_FRAGMENTS.size()) {
+            kept_pipeline_start(device, shader, i, layouts, answers[i]);
+        } else {
+            pipeline_start(device, shader, PIPELINE_TABLE[i], layouts, card.colour_format, samples,
+                           answers[i]);
+        }
     }
     return out;
+}
+
+void render_pipeline_wait(const RenderDevice& card, RenderPipelines& pipelines, Pipeline which) {
+    PipelineAnswer& answer = (*pipelines.answers)[size_t(which)];
+    if (!answer.wanted) return;
+    answer.wanted = false;
+    gpu_wait(card.instance, answer.done);
+    pipelines.all[size_t(which)] = answer.pipeline;
+    if (!answer.pipeline) render_device_fail(card, answer.message);
+}
+
+void render_pipelines_finish(const RenderDevice& card, RenderPipelines& pipelines) {
+    for (size_t i = 0; i < PIPELINE_COUNT; ++i) render_pipeline_wait(card, pipelines, Pipeline(i));
+    pipelines.answers.reset();
 }

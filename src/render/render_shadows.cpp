@@ -151,6 +151,18 @@ void render_shadows_prepare(Renderer& renderer, const Game& game) {
                             casters.size() * sizeof(Caster));
 }
 
+void render_shadows_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
+    const gpu::Held<gpu::RenderPassEncoder> pass = shadow_begin(
+        renderer, encoder, renderer.level->shadow_atlas.view, gpu::LoadOp::clear, GpuPass::lamps);
+    caster_set(renderer, pass, 0);
+    gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
+    for (const Pipeline which : {Pipeline::clear, Pipeline::world_shadow, Pipeline::model_shadow}) {
+        gpu::pass_set_pipeline(pass, renderer.pipelines[which]);
+        gpu::pass_draw(pass, 3, 1, 0, 0);
+    }
+    gpu::pass_end(pass);
+}
+
 void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder) {
     const RenderFrame& frame = renderer.frame;
     if (!frame.shadows.faces.empty()) lamps_pass(renderer, encoder);

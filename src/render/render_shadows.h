@@ -11,3 +11,6 @@ void render_shadows_prepare(Renderer& renderer, const Game& game);
 
 // Draws what the lamps see into the shadow atlas, and what the sun sees into its own map.
 void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder);
+
+// Draws nothing with each of the shadows' pipelines.
+void render_shadows_rehearse(Renderer& renderer, gpu::CommandEncoder encoder);

@@ -46,8 +46,20 @@ gpu::BindGroup present_group(const RenderDevice& card, const RenderPipelines& pi
         card.device, {
                          .layout = pipelines.present,
                          .entries = {{.binding = 0, .buffer = resources.frame},
+                                     {.binding = 8, .sampler = resources.pixel_sampler},
                                      {.binding = 16, .texture_view = targets.page.view},
                                      {.binding = 17, .texture_view = picture.view}}
+    });
+}
+
+void kept_make(RenderTargets& out, const RenderDevice& card, const RenderPipelines& pipelines) {
+    for (Picture& picture : out.kept)
+        picture = gpu_target_make(card.device, out.picture_width, out.picture_height, KEPT_FORMAT);
+    out.kept_group = gpu::device_create_bind_group(
+        card.device, {
+                         .layout = pipelines.kept,
+                         .entries = {{.binding = 6, .texture_view = out.kept[0].view},
+                                     {.binding = 7, .texture_view = out.kept[1].view}}
     });
 }
 
@@ -68,6 +80,7 @@ RenderTargets render_targets_make(const RenderDevice& card, const RenderPipeline
     out.depth = gpu_target_make(card.device, w, h, TextureFormat::depth32float,
                                 smooth ? SMOOTH_SAMPLES : 1);
     out.page = page_make(card, out.page_width, out.page_height);
+    if (pipelines.light_follows) kept_make(out, card, pipelines);
 
     // A depth of several samples cannot be read, so a smooth picture has no grade; something has to
     // be bound all the same.

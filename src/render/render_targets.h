@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 
@@ -12,9 +13,11 @@ struct RenderTargets {
     Picture depth{};
     std::optional<Picture> smooth{};  // four samples a pixel, resolved into `scene`
     Picture graded{};
+    std::array<Picture, 2> kept{};       // what the pixels show, where light follows
     Picture page{};                      // HUD and menus, over the picture
     std::optional<Picture> offscreen{};  // takes the window's place where there is none
     gpu::Held<gpu::BindGroup> grade_group{};
+    gpu::Held<gpu::BindGroup> kept_group{};
     gpu::Held<gpu::BindGroup> present_scene_group{};
     gpu::Held<gpu::BindGroup> present_graded_group{};
     uint32_t width = 0;  // of the window

@@ -12,8 +12,8 @@
 enum class Stage : uint8_t { prep, scene, upload, hud, shadows, acquire, encode, submit };
 constexpr size_t STAGE_COUNT = 8;
 
-enum class GpuPass : uint8_t { lamps, sun, scene, grade, present };
-constexpr size_t PASS_COUNT = 5;
+enum class GpuPass : uint8_t { lamps, sun, surfaces, scene, grade, present };
+constexpr size_t PASS_COUNT = 6;
 
 // Never set back: readers compare two readings.
 struct StageTimes {

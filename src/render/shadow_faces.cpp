@@ -188,20 +188,40 @@ void faces_cut(std::vector<ShadowFace>& faces, size_t budget) {
     if (faces.size() > limit) faces.resize(limit);
 }
 
+// Lamps that wait for their first shadows. Those that can be seen to shine, however far away, get
+// them at once; the others take turns, one in a frame, so that a sector begins without delay.
+std::vector<uint8_t> new_lamps_choose(const LevelGpu& level, const RenderFrame& frame,
+                                      std::vector<uint8_t> seen) {
+    std::vector<uint8_t> out(level.identity.lamps);
+    const std::vector<uint32_t>& lists = level.lamps_of_cells.lists;
+    for (size_t cell = 0; cell < frame.in_sight.size(); ++cell) {
+        if (!frame.in_sight[cell]) continue;
+        for (uint32_t i = 0; i < lists[2 * cell + 1]; ++i) seen[lists[lists[2 * cell] + i]] = 1;
+    }
+    bool turn_taken = false;
+    for (size_t lamp = 0; lamp < out.size(); ++lamp) {
+        if (is_off(frame.lights[lamp]) || lamp_is_drawn(level, lamp)) continue;
+        out[lamp] = seen[lamp] || !turn_taken;
+        turn_taken |= !seen[lamp];
+    }
+    return out;
+}
+
 }  // namespace
 
 ShadowFaces shadow_faces_choose(const Renderer& renderer, const Game& game) {
     const LevelGpu& level = *renderer.level;
     const std::vector<Light>& lights = renderer.frame.lights;
     const std::vector<uint8_t> in_sight = lamps_in_sight(level, game);
+    const std::vector<uint8_t> new_lamps = new_lamps_choose(level, renderer.frame, in_sight);
     size_t budget = renderer.knobs.lamp_shadows ? renderer.knobs.lamp_faces : 0;
     FaceChoice choice{.renderer = renderer, .obstacles = obstacles_of(renderer.frame)};
     for (uint32_t i = 0; i < lights.size(); ++i) {
         if (lights[i].slot < 0 || is_off(lights[i])) continue;
         const bool is_lamp = i < level.identity.lamps;
-        const bool is_new = is_lamp && !lamp_is_drawn(level, i);
-        if (is_new && budget > 0) budget = std::max(budget, FIRST_SIGHT_BUDGET);
-        if (is_lamp && !is_new && !in_sight[i]) continue;
+        const bool is_new = is_lamp && new_lamps[i];
+        if (is_new && in_sight[i] && budget > 0) budget = std::max(budget, FIRST_SIGHT_BUDGET);
+        if (is_lamp && !is_new && (!in_sight[i] || !lamp_is_drawn(level, i))) continue;
         light_consider(choice, i, is_lamp);
     }
     faces_cut(choice.out.faces, budget);

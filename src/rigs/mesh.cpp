@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/embedded.h"
+#include "base/parallel.h"
 #include "base/text.h"
 
 namespace {
@@ -65,9 +66,9 @@ void extremes_find(Model& model) {
 }
 
 std::vector<Model> models_load_all() {
-    std::vector<Model> models;
-    for (const EmbeddedFile& file : embedded_files("models"))
-        models.push_back(model_read(file.bytes));
+    const std::span<const EmbeddedFile> files = embedded_files("models");
+    std::vector<Model> models(files.size());
+    parallel_for(files.size(), [&](size_t i) { models[i] = model_read(files[i].bytes); });
     return models;
 }
 

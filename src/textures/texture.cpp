@@ -34,13 +34,8 @@ void surfaces_tint(TextureSet& set, const Mat3& tint) {
 
 }  // namespace
 
-TextureSet textures_build_set(uint32_t look) {
+TextureSet textures_build_icons() {
     TextureSet set;
-    set.wall_specials = texture_build_wall_specials();
-    set.tread_plate = texture_build_tread_plate();
-    set.figure_sprite_1 = texture_build_sprite(Sprite::grey_figure);
-    set.figure_sprite_2 = texture_build_sprite(Sprite::robot_figure);
-    set.figure_sprite_3 = texture_build_sprite(Sprite::beast_figure);
     set.plasma_ball = texture_build_plasma_ball();
     set.bullet_sprite = texture_build_sprite(Sprite::bullet);
     set.shell_sprite = texture_build_sprite(Sprite::shell);
@@ -52,6 +47,17 @@ TextureSet textures_build_set(uint32_t look) {
     set.item_icon_6 = texture_build_sprite(Sprite::cells);
     set.item_icon_7 = texture_build_sprite(Sprite::fuse);
     set.explosion_frames = texture_build_explosion();
+    set.vortex = texture_build_vortex();
+    return set;
+}
+
+TextureSet textures_build_set(uint32_t look) {
+    TextureSet set = textures_build_icons();
+    set.wall_specials = texture_build_wall_specials();
+    set.tread_plate = texture_build_tread_plate();
+    set.figure_sprite_1 = texture_build_sprite(Sprite::grey_figure);
+    set.figure_sprite_2 = texture_build_sprite(Sprite::robot_figure);
+    set.figure_sprite_3 = texture_build_sprite(Sprite::beast_figure);
     set.planet = texture_build_planet();
     for (const uint32_t colour : {0x469678, 0xBE483C, 0xAA9637, 0x5F73CD})
         set.marine_sprites.push_back(texture_build_marine_sprite(colour));
@@ -65,7 +71,6 @@ TextureSet textures_build_set(uint32_t look) {
     set.tall_walls = texture_build_tall_walls();
     set.floors = texture_build_floors();
     set.ceilings = texture_build_ceilings();
-    set.vortex = texture_build_vortex();
 
     constexpr const Mat3* TURNS[] = {&GREEN_TINT, &VIOLET_TINT, &RUST_TINT, &COLD_TINT, &SAND_TINT};
     if (look > 0) surfaces_tint(set, *TURNS[(look - 1) % 5]);

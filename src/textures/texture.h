@@ -51,6 +51,9 @@ struct TextureSet {
     Texture vortex{};
 };
 
+// Those alone that hang in the air: things, shots and blasts. They look the same in every sector.
+TextureSet textures_build_icons();
+
 // All of them for a sector's look: its own colours for the surfaces, the same ones for the rest.
 TextureSet textures_build_set(uint32_t look);
 

@@ -59,9 +59,10 @@ double process_age() {
 
 // Everything up to the first frame of a run, but for the window.
 void first_picture() {
-    App app = app_new({.sector = 0}, {});
+    content_read_ahead();
     auto renderer = renderer_create(1280, 720, 270);
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
+    App app = app_new({.sector = 0}, {});
     frame_step(app, {}, &renderer->look_panel, instant_now());
     renderer_draw_frame(*renderer, app.game);
     offscreen_read(*renderer);

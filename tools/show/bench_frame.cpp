@@ -85,7 +85,8 @@ void figures_print(std::string_view name, const Renderer& renderer, FrameFigures
     row_print<STAGE_COUNT>(
         "processor", {"prep", "scene", "upload", "hud", "shadows", "acquire", "encode", "submit"},
         figures.stages);
-    row_print<PASS_COUNT>("card", {"lamps", "sun", "scene", "grade", "present"}, figures.passes);
+    row_print<PASS_COUNT>("card", {"lamps", "sun", "surfaces", "scene", "grade", "present"},
+                          figures.passes);
 }
 
 // --- What is pictured ---
