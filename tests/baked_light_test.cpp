@@ -55,7 +55,11 @@ TEST(BakedLight, EachOpenFaceHasItsSamples) {
 }
 
 TEST(BakedLight, FallsWithDistanceAndStopsAtWalls) {
-    const Lamp lamp{.x = 96, .y = 80, .z = 96, .r = 1, .g = 0.5f, .range = 160};
+    const Lamp lamp{
+        .pos = Vec3{96, 80, 96},
+          .colour = Vec3{1,  0.5f   },
+          .range = 160
+    };
     const Baked steady({lamp});
     const Vec3 below = steady.sample({1, 1}, 0, 2, 2);
     EXPECT_FLOAT_EQ(below.x, 0.78f * 0.25f * 0.95f);
@@ -69,8 +73,8 @@ TEST(BakedLight, FallsWithDistanceAndStopsAtWalls) {
     EXPECT_FLOAT_EQ(Baked({faulty}).sample({1, 1}, 0, 2, 2).x, below.x * 0.45f);
 
     Lamp far = lamp;
-    far.x = 416;  // the third room, in reach of the second one
-    far.z = 160;
+    far.pos.x = 416;  // the third room, in reach of the second one
+    far.pos.z = 160;
     const Baked behind({far});
     EXPECT_GT(behind.sample({6, 2}, 0, 2, 2).x, 0);
     EXPECT_EQ(behind.sample({4, 1}, 0, 2, 4).x, 0);

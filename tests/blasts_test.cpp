@@ -16,16 +16,16 @@ TEST(Blasts, HurtByDistanceAndThrowMarinesUp) {
     marine.armour = 100;
     Machine& brute = game.machines[0];
     const int strength = brute.health;
-    explosion_apply_damage(game, {brute.x, 20, brute.z}, ROCKET);
+    explosion_apply_damage(game, at_height(brute.pos, 20), ROCKET);
     EXPECT_EQ(marine.health, 100) << "out of reach";
     EXPECT_LT(brute.health, strength);
     EXPECT_TRUE(game.level.props[0].standing);
 
-    explosion_apply_damage(game, {marine.x, 20, marine.z}, ROCKET);
+    explosion_apply_damage(game, at_height(marine.pos, 20), ROCKET);
     EXPECT_EQ(marine.health, 61) << "armour does not help against one's own rocket";
-    EXPECT_GT(marine.vspeed, 600);
+    EXPECT_GT(marine.velocity.y, 600);
 
-    explosion_apply_damage(game, {game.level.props[0].x, 20, marine.z}, ROCKET);
+    explosion_apply_damage(game, {game.level.props[0].pos.x, 20, marine.pos.z}, ROCKET);
     EXPECT_FALSE(game.level.props[0].standing);
 }
 
@@ -74,7 +74,7 @@ TEST(Props, MachinesSleepUntilTheLastPylonFalls) {
     boss.sealed = true;
     boss.awake = false;
     game.level.pylons = {0, 1};
-    explosion_apply_damage(game, {boss.x, 20, boss.z}, ROCKET);
+    explosion_apply_damage(game, at_height(boss.pos, 20), ROCKET);
     EXPECT_EQ(boss.health, boss.max_health);
     prop_take_hit(game, 0, 50);
     EXPECT_TRUE(boss.sealed);
@@ -88,10 +88,8 @@ TEST(Supports, FallWithTheLastOne) {
     game.level.loads = {
         {.cell0 = {3, 1},
          .cell1 = {4, 1},
-         .dir_x = 1,
-         .x = 256,
-         .z = 96,
-         .y = 120,
+         .dir = Vec2{1},
+         .pos = Vec3{256, 120, 96},
          .support_hits = {2, 1},
          .supports = 2,
          .kind = LoadKind::hoist}

@@ -32,8 +32,8 @@ struct Lit {
 Lit rooms() {
     Lit lit{.level = level_from_map(MAP)};
     lit.level.lamps = {
-        {.x = 160, .y = 140, .z = 128, .r = 1,    .g = 1, .b = 1, .range = 900},
-        {.x = 352, .y = 140, .z = 288, .r = 0.2f, .g = 0, .b = 0, .range = 500}
+        {.pos = Vec3{160, 140, 128}, .colour = Vec3{1, 1, 1},    .range = 900},
+        {.pos = Vec3{352, 140, 288}, .colour = Vec3{0.2f, 0, 0}, .range = 500}
     };
     const CellLights lights = scene_build_cell_lights(lit.level);
     lit.visibility = lights.visibility;

@@ -40,7 +40,7 @@ Snapshot full_snapshot() {
     Snapshot snap;
     snap.pickups_taken = {1, 2};
     snap.drops = {
-        {.x = 64.5f, .z = 32, .life = 20, .drop_id = 9, .kind = PickupKind::map}
+        {.pos = Vec2{64.5f, 32}, .life = 20, .drop_id = 9, .kind = PickupKind::map}
     };
     snap.ending_block = {3};
     snap.stats_block = {4, 5, 6};
@@ -73,7 +73,7 @@ Snapshot full_snapshot() {
         {.text = "Ж 12", .seconds = 2.5f, .sequence = 300, .target = 2}
     };
     snap.burning_pools = {
-        {.x = 1, .y = -2, .z = 3, .age = 0.5f, .kind = MachineKind::serpent}
+        {.pos = Vec3{1, -2, 3}, .age = 0.5f, .kind = MachineKind::serpent}
     };
 
     SnapMarine marine{
@@ -82,12 +82,12 @@ Snapshot full_snapshot() {
     };
     marine.state_time = 2.5f;
     marine.state = ARRIVING_LONG;
-    marine.x = 0.1f;
+    marine.pos.x = 0.1f;
     marine.yaw = 9;
     marine.clip_progress = 1;
     marine.lock = 51.0f / 255;
     marine.input_seq = -1;
-    marine.vspeed = -7;
+    marine.velocity.y = -7;
     marine.hover_left = 0.25f;
     marine.shoulder_charge = 1;
     marine.shoulder_time = 0.5f;
@@ -101,7 +101,10 @@ Snapshot full_snapshot() {
     marine.ammo = {1, 2, 3, 4, 5};
     snap.marines = {marine, {.state = IN_PLAY}};
 
-    SnapMachine machine{.x = 1, .y = -2, .z = 3, .move_yaw = turn(-700), .health = 5000};
+    SnapMachine machine{
+        .pos = Vec3{1, -2, 3},
+          .move_yaw = turn(-700), .health = 5000
+    };
     machine.look_yaw = half_turn(-20);
     machine.head_yaw = half_turn(127);
     machine.aim_point = POINT;
@@ -121,7 +124,10 @@ Snapshot full_snapshot() {
         machine, {.kind = MachineKind::turret, .awake = true}
     };
 
-    SnapProjectile shot{.age = 1.5f, .x = 1, .y = 2, .z = 3, .dx = 1, .dz = -1};
+    SnapProjectile shot{
+        .age = 1.5f, .pos = Vec3{1, 2, 3 },
+             .dir = Vec3{1, 0, -1}
+    };
     shot.input_seq = 40000;
     shot.type = ProjectileType::breath;
     shot.owner = 3;
@@ -188,7 +194,7 @@ TEST(Codec, WhatIsTooMuchIsCutOrHeld) {
         {.state = IN_PLAY, .bleed_out = 0.01f}
     };
     snap.machines = {
-        {.x = -3, .y = -3, .move_yaw = -0.1f}
+        {.pos = Vec3{-3, -3}, .move_yaw = -0.1f}
     };
     snap.messages = {{.text = std::string(95, 'a') + "Ж"}};
     snap.titans = {{.ring_time = -0.5f}};
@@ -199,8 +205,8 @@ TEST(Codec, WhatIsTooMuchIsCutOrHeld) {
     EXPECT_EQ(got.events[0].seq, 14);
     EXPECT_EQ(got.events[0].gain, 1.0f / 64);
     EXPECT_EQ(got.marines[0].bleed_out, 0.1f);
-    EXPECT_EQ(got.machines[0].x, 0);
-    EXPECT_EQ(got.machines[0].y, -3);
+    EXPECT_EQ(got.machines[0].pos.x, 0);
+    EXPECT_EQ(got.machines[0].pos.y, -3);
     EXPECT_NEAR(got.machines[0].move_yaw, -0.1f, 0.0001f);
     EXPECT_EQ(got.messages[0].text, std::string(95, 'a') + "\uFFFD");
     EXPECT_EQ(got.titans[0].ring_time, -9);
@@ -222,7 +228,7 @@ TEST(Codec, ItsBlocksAreReadAsTheyWereWritten) {
     game.level.loads = {
         {.timer = 2, .broken = 5, .state = LoadState::falling}
     };
-    game.level.meteors = {.rings = {{.x = 64, .z = 32, .size = 1.5f, .time = 1, .id = 999}}};
+    game.level.meteors = {.rings = {{.pos = Vec3{64, 0, 32}, .size = 1.5f, .time = 1, .id = 999}}};
     game.level.eyes = {
         {.timer = 13, .aim_pitch = -PI / 2, .spot = 2, .state = EyeState::closed}
     };

@@ -50,18 +50,18 @@ TEST(Doors, ATrapWaitsUntilTheDoorwayIsFree) {
     door.closet = 4;
     door.rise = true;
     game.level.closets = {
-        {.kind = ClosetKind::step, .x = 160, .z = 96, .radius = 40, .number = 4}
+        {.kind = ClosetKind::step, .pos = Vec2{160, 96}, .radius = 40, .number = 4}
     };
     Machine& guard = game.machines[0];
     guard.awake = false;
-    game.players[0].x = 160;  // steps into the doorway
+    game.players[0].pos.x = 160;  // steps into the doorway
     doors_step(game);
     closets_step(game);
     for (int tick = 0; tick < 60; ++tick) doors_step(game);
     EXPECT_TRUE(door.locked);
     EXPECT_EQ(door.openness, 1);
     EXPECT_TRUE(guard.awake);
-    game.players[0].x = 224;
+    game.players[0].pos.x = 224;
     for (int tick = 0; tick < 60; ++tick) doors_step(game);
     EXPECT_EQ(door.openness, 0);
 }
@@ -74,14 +74,14 @@ TEST(Lifts, RideWithWhoStandsOnThemAndComeWhenCalled) {
     level_link_cells(game.level);
     MovingFloor& lift = game.level.lifts[0];
     Player& marine = game.players[0];
-    marine.x = 160;
+    marine.pos.x = 160;
     ticks(game, 0.5f);
     EXPECT_EQ(lift.t, 0);
     ticks(game, 2.5f);
     EXPECT_EQ(lift.t, 1);
-    EXPECT_NEAR(marine.y, 96 + EYE_HEIGHT, 1) << "it carries the marine";
+    EXPECT_NEAR(marine.pos.y, 96 + EYE_HEIGHT, 1) << "it carries the marine";
 
-    marine.x = 96;  // jumps off and stands beside it
+    marine.pos.x = 96;  // jumps off and stands beside it
     ticks(game, 3);
     EXPECT_EQ(lift.t, 0);
 

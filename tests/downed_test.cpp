@@ -57,7 +57,7 @@ TEST(Downed, AMateHelpsUpAndWithoutOneAMarineBleedsOut) {
     EXPECT_FALSE(marine_is_downed(marine));
     EXPECT_EQ(marine.health, 30);
 
-    mate.x += 150;
+    mate.pos.x += 150;
     ticks(game, 2);
     player_take_damage(game, 0, 500);
     ticks(game, 14.9f);

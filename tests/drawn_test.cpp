@@ -77,7 +77,13 @@ TEST(Drawn, AMarinesShotLeavesTheMuzzleAndFindsItsPath) {
         {eye, muzzle}
     };
     const auto place = [&](float flown, bool from_marine) {
-        return shot_place(starts, {.x = flown, .y = 45, .dx = 1, .from_marine = from_marine}).pos;
+        return shot_place(starts,
+                          {
+                              .pos = Vec3{flown, 45},
+                                .dir = Vec3{1    },
+                                .from_marine = from_marine
+        })
+            .pos;
     };
     EXPECT_LT(length(place(18, true) - muzzle), 5);
     EXPECT_EQ(place(18, false), (Vec3{18, 45, 0}));
@@ -108,12 +114,10 @@ TEST(Drawn, TheBeamOfALampEndsWhereItMeetsTheFloor) {
     Game game;
     game.level = level_from_map(".../.2./...");
     game.level.lamps = {
-        {.x = 96,
-         .y = 150,
-         .z = 96,
-         .r = 1,
+        {.pos = Vec3{96, 150, 96},
+         .colour = Vec3{1},
          .range = 900,
-         .aim_y = -1,
+         .aim = Vec3{0, -1},
          .cone = 0.9f,
          .beam = LampBeam::shaft}
     };
@@ -145,7 +149,7 @@ TEST(Drawn, TheFloorWarnsWhereAShellComesDown) {
     game.level = level_from_map("...");
     const auto warning = [&](ProjectileType type, float age, float height) {
         game.projectiles = {
-            {.x = 96, .z = 32, .y = height, .dy = -1, .age = age, .type = type}
+            {.pos = Vec3{96, height, 32}, .dir = Vec3{0, -1}, .age = age, .type = type}
         };
         SpriteBuilder out;
         sprites_clear(out, view_along_x());
@@ -165,7 +169,7 @@ TEST(Drawn, DustShowsWhereLampsLightIt) {
     game.level = level_from_map("...../...../.....");
     const auto motes = [&](float lamp_x, float thickness) {
         game.level.lamps = {
-            {.x = lamp_x, .y = 60, .z = 96, .r = 2, .g = 2, .b = 2}
+            {.pos = Vec3{lamp_x, 60, 96}, .colour = Vec3{2, 2, 2}}
         };
         SpriteBuilder out;
         sprites_clear(out, view_along_x());

@@ -31,14 +31,14 @@ TEST(Footfall, RaisesDustWhereAFootComesDown) {
     EXPECT_TRUE(dust_at(9).empty());
     const auto dust = dust_at(0);
     ASSERT_EQ(dust.size(), 1u);
-    EXPECT_LT(length(ground(dust[0].point) - ground(machine)), 40);
+    EXPECT_LT(length(ground(dust[0].point) - ground(machine.pos)), 40);
     EXPECT_TRUE(dust_at(0).empty());
 }
 
 TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {
     const auto falls = [](Machine& machine) { machine.alive = false; };
     const auto loses_plate = [](Machine& machine) { machine.parts.plates_lost |= 4; };
-    const auto walks = [](Machine& machine) { machine.x += 5; };
+    const auto walks = [](Machine& machine) { machine.pos.x += 5; };
     const std::tuple<const char*, void (*)(Machine&), bool> cases[] = {
         {"M..g",  falls,       true },
         {"M..g",  loses_plate, true },
@@ -52,7 +52,7 @@ TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {
         FlashWatch watch;
         const auto step = [&] {
             game.clock += 0.02f;
-            flash_watch_step(watch, game, {marine.x, marine.y, marine.z}, 1.6f);
+            flash_watch_step(watch, game, marine.pos, 1.6f);
             return flash_watch_level(watch, game.clock) > 0;
         };
         EXPECT_FALSE(step());
@@ -75,6 +75,6 @@ TEST(PoolSurfaces, FitInAFrameAndLieLowestOverTheHole) {
         const auto [low, high] =
             std::ranges::minmax(surface, {}, [](const WorldVertex& vertex) { return vertex.p.y; });
         EXPECT_FLOAT_EQ(high.p.y, pool_surface(pool));
-        EXPECT_LT(length(ground(low.p) - Vec2{pool.x, pool.z}), 33);
+        EXPECT_LT(length(ground(low.p) - pool.pos), 33);
     }
 }

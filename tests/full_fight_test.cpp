@@ -12,7 +12,7 @@
 namespace {
 
 void expect_on_the_ground(const Game& game, float x, float y, float z, std::string_view who) {
-    const Cell cell = world_cell_at(x, z);
+    const Cell cell = world_cell_at({x, z});
     ASSERT_TRUE(world_has_cell(game.level, cell)) << who << " left the sector at " << game.clock;
     EXPECT_GT(y, world_floor_at(game.level, cell) - 40) << who << " sank at " << game.clock;
     EXPECT_LT(y, 2000) << who << " flew off at " << game.clock;
@@ -32,9 +32,11 @@ TEST(FullFight, StaysTheSameAndOnTheGround) {
         ASSERT_EQ(bytes, twin_bytes) << "tick " << tick;
         shots = std::max(shots, int(game.projectiles.size()));
         for (const Player& marine : game.players)
-            expect_on_the_ground(game, marine.x, marine.y - EYE_HEIGHT, marine.z, "marine");
+            expect_on_the_ground(game, marine.pos.x, marine.pos.y - EYE_HEIGHT, marine.pos.z,
+                                 "marine");
         for (const Machine& machine : game.machines)
-            expect_on_the_ground(game, machine.x, machine.y, machine.z, stats_of(machine.kind).id);
+            expect_on_the_ground(game, machine.pos.x, machine.pos.y, machine.pos.z,
+                                 stats_of(machine.kind).id);
     }
     for (const Machine& machine : game.machines) hurt += machine.health < machine.max_health;
     EXPECT_GT(shots, 30);

@@ -55,9 +55,7 @@ TEST(HudLabels, MatesWhoAreDownAreMarkedWhereTheyLieOrAtTheEdge) {
     Player& mate = game.players[1];
     mate.bleed_out = 10;
     const Player& own = game.players[0];
-    game.view.camera.eye_x = own.x;
-    game.view.camera.eye_y = own.y;
-    game.view.camera.eye_z = own.z;
+    game.view.camera.eye = own.pos;
 
     const auto ahead = hud_collect_downed_mate_markers(game, 0);
     ASSERT_EQ(ahead.size(), 1u);
@@ -65,13 +63,13 @@ TEST(HudLabels, MatesWhoAreDownAreMarkedWhereTheyLieOrAtTheEdge) {
     EXPECT_EQ(ahead[0].x, 160);
     EXPECT_EQ(ahead[0].distance, 10);
 
-    mate.x = own.x - 200;
+    mate.pos.x = own.pos.x - 200;
     const auto behind = hud_collect_downed_mate_markers(game, 0);
     EXPECT_FALSE(behind[0].on_screen);
     EXPECT_GT(behind[0].y, 100);
 
-    mate.x = own.x;
-    mate.z = own.z + 200;
+    mate.pos.x = own.pos.x;
+    mate.pos.z = own.pos.z + 200;
     const auto aside = hud_collect_downed_mate_markers(game, 0);
     const float arrow = aside[0].x + 24 * std::cos(aside[0].angle);
     EXPECT_GT(arrow, 300);

@@ -6,12 +6,17 @@
 TEST(Kits, StandAsPostsInTheirCells) {
     Level level;
     level.width = level.height = 3;
-    level.kits.push_back({.name = "kit_column", .x = 64, .z = 96, .yaw = 1, .scale = 1});
-    level.kits.push_back({.name = "kit_of_nobody", .x = 64, .z = 96});
+    level.kits.push_back({
+        .name = "kit_column", .pos = Vec3{64, 0, 96},
+             .yaw = 1, .scale = 1
+    });
+    level.kits.push_back({
+        .name = "kit_of_nobody", .pos = Vec3{64, 0, 96}
+    });
     level_derive_lists(level);
     ASSERT_FALSE(level.obstacles.empty());
     for (const KitObstacle& post : level.obstacles) {
-        EXPECT_LT(std::hypot(post.x - 64, post.z - 96), 40);
+        EXPECT_LT(std::hypot(post.pos.x - 64, post.pos.z - 96), 40);
         EXPECT_LE(post.bottom, post.top);
     }
     // It stands on the border between the first and the second cell of the middle row.
@@ -30,7 +35,7 @@ TEST(Kits, ASlopeCoversTheGroundBelowIt) {
     ASSERT_TRUE(rig);
     const std::vector<KitColumn> columns = kit_columns(*rig);
     ASSERT_EQ(columns.size(), 4);  // the tip begins a square of its own
-    EXPECT_EQ(columns[1].x, 15);
+    EXPECT_EQ(columns[1].pos.x, 15);
     EXPECT_GE(columns[1].low, 10);
     EXPECT_LT(columns[1].high, 20);
 }
@@ -42,15 +47,17 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
         {608, 1440, SpawnKind::grey  },
         {96,  32,   SpawnKind::brute }
     };
-    level.titans.push_back({.x = 4512, .z = 736});
+    level.titans.push_back({
+        .pos = Vec2{4512, 736}
+    });
     level.doors.resize(2);
     level.doors[1].cells = {
         {21, 47}
     };
     level.lamps = {
-        {.x = 600,      .z = 1400, .dark = true},
-        {.x = 90, .z = 32, .dark = true},
-        {}
+        {.pos = Vec3{600, 0, 1400}, .dark = true},
+        {.pos = Vec3{90, 0, 32},                         .dark = true},
+        {                                    }
     };
     const DoorGuards good[] = {
         {0, {{9.5f, 22.5f}, {70.5f, 11.5f}}},

@@ -37,10 +37,13 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
         std::erase_if(level.things, [](const Thing& t) { return t.kind == SpawnKind::fuse; });
     };
     const auto block_way = [](Level& level) {
-        level.props[0] = {.x = 864, .z = 1728, .radius = 90, .height = 60};
+        level.props[0] = {
+            .pos = Vec2{864, 1728},
+              .radius = 90, .height = 60
+        };
     };
     const auto dig_pit = [](Level& level) { level.floor[24 * 62 + 10] = -40; };
-    const auto move_valve = [](Level& level) { level.props[level.pools[0].valve].x = 100; };
+    const auto move_valve = [](Level& level) { level.props[level.pools[0].valve].pos.x = 100; };
     const auto move_route = [](Level& level) { level.titans[1].route[0] = Vec2{64, 64}; };
     const Case cases[] = {
         {0, "door at 34,23 never opens",  lose_fuses                                       },
@@ -52,7 +55,7 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
         {5, "is never reached",           [](Level& l) { l.bridge_switches.clear(); }      },
         {5, "no eye wakes hall",          [](Level& l) { l.eyes.clear(); }                 },
         {8, "no room for a titan at 1,1", move_route                                       },
-        {9, "the start has no roof",      [](Level& l) { l.start_x += 12 * CELL_SIZE; }    },
+        {9, "the start has no roof",      [](Level& l) { l.start.x += 12 * CELL_SIZE; }    },
     };
     for (const auto& [index, expected, spoil] : cases) {
         Level level = sector(index);

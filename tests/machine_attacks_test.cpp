@@ -22,13 +22,13 @@ constexpr const char* HALL =
 Game duel(MachineKind kind, uint8_t form, float distance) {
     Game game = game_from_map(HALL);
     const Player& marine = game.players[0];
-    Machine machine = machine_new(kind, marine.x + distance, marine.z, game);
+    Machine machine = machine_new(kind, {marine.pos.x + distance, marine.pos.z}, game);
     machine.id = 1;
     machine.form = form;
     machine.awake = true;
     machine.closed = false;
     machine.yaw = machine.move_yaw = PI;
-    machine.sight.last_seen = ground(marine);
+    machine.sight.last_seen = ground(marine.pos);
     machine.sight.aim_skill = 1;
     machine.attack.ready_in = 0;
     machine.attack.still_time = 1;
@@ -39,15 +39,13 @@ Game duel(MachineKind kind, uint8_t form, float distance) {
 MachineSense sense_of(const Game& game) {
     const Player& marine = game.players[0];
     const Machine& machine = game.machines[0];
-    const Vec2 offset = ground(marine) - ground(machine);
-    return {
-        .target = {marine.x, marine.y - EYE_HEIGHT, marine.z},
-        .offset = offset,
-        .ground_distance = length(offset),
-        .eye_distance = length(offset),
-        .sees = true,
-        .same_level = true
-    };
+    const Vec2 offset = ground(marine.pos) - ground(machine.pos);
+    return {.target = raised(marine.pos, -EYE_HEIGHT),
+            .offset = offset,
+            .ground_distance = length(offset),
+            .eye_distance = length(offset),
+            .sees = true,
+            .same_level = true};
 }
 
 void attack(Game& game, uint8_t index) {
@@ -60,9 +58,9 @@ void attack(Game& game, uint8_t index) {
 float miss_distance(const Projectile& shot, const Player& marine) {
     const float speed = PROJECTILE_SPEED[size_t(shot.type)] * shot.speed_scale;
     const bool falls = shot.gravity || shot.type == ProjectileType::thrown_load;
-    const Vec3 goal{marine.x, marine.y - 20, marine.z};
-    Vec3 position{shot.x, shot.y, shot.z};
-    Vec3 velocity = Vec3{shot.dx, shot.dy, shot.dz} * speed;
+    const Vec3 goal = raised(marine.pos, -20);
+    Vec3 position = shot.pos;
+    Vec3 velocity = shot.dir * speed;
     float nearest = length(position - goal);
     for (float time = 0; time < shot.life; time += TICK) {
         position += velocity * TICK;
@@ -167,9 +165,9 @@ TEST(MachineAttacks, ShellsFallAroundTheMarineAndLandTogetherWithTheirWarning) {
     attack(game, 1);
     ASSERT_FALSE(game.projectiles.empty());
     for (const Projectile& shell : game.projectiles) {
-        const float fall = shell.y / PROJECTILE_SPEED[size_t(shell.type)];
+        const float fall = shell.pos.y / PROJECTILE_SPEED[size_t(shell.type)];
         EXPECT_NEAR(shell.fall_delay + fall, 1.3f, 0.01f);
-        EXPECT_LT(length(Vec2{shell.x, shell.z} - ground(game.players[0])), 180);
+        EXPECT_LT(length(ground(shell.pos) - ground(game.players[0].pos)), 180);
     }
 }
 
@@ -198,7 +196,7 @@ TEST(MachineThinking, SituationsDecideTheNextState) {
         {"a warrior reloads in cover",                 warrior, 300,
          [](Machine& m) {
              m.tactic.mode = TacticMode::to_cover;
-             m.tactic.point = ground(m);
+             m.tactic.point = ground(m.pos);
              m.attack.mag_count = 2;
          },                                                                                                          recover},
         {"a warrior shoots",                           warrior, 300, [](Machine&) {},                                windup },

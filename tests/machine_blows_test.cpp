@@ -21,12 +21,12 @@ Game melee(MachineKind kind, uint8_t form, uint8_t attack, const std::vector<Vec
     for (const Vec3 offset : marines) {
         Player marine = first;
         marine.id = uint8_t(game.players.size());
-        marine.x += offset.x;
-        marine.y += offset.y;
-        marine.z += offset.z;
+        marine.pos.x += offset.x;
+        marine.pos.y += offset.y;
+        marine.pos.z += offset.z;
         game.players.push_back(marine);
     }
-    game.machines.push_back(machine_new(kind, first.x, first.z, game));
+    game.machines.push_back(machine_new(kind, ground(first.pos), game));
     game.machines[0].id = 1;
     game.machines[0].form = form;
     game.machines[0].closed = false;

@@ -19,7 +19,7 @@ constexpr const char* HALL =
 Game duel(MachineKind kind, uint8_t form) {
     Game game = game_from_map(HALL);
     const Player& marine = game.players[0];
-    game.machines.push_back(machine_new(kind, marine.x + 280, marine.z, game));
+    game.machines.push_back(machine_new(kind, {marine.pos.x + 280, marine.pos.z}, game));
     game.machines[0].form = form;
     game.machines[0].yaw = game.machines[0].move_yaw = PI;
     return game;

@@ -31,7 +31,7 @@ TEST(MachineFights, EveryKindStrikesAMarineWhoStandsStill) {
         Game game = game_from_map(YARD);
         game.level.ceil.assign(game.level.ceil.size(), 400);
         game.players[0].no_harm = true;
-        game.machines[0] = machine_new(kind, game.machines[0].x, game.machines[0].z, game);
+        game.machines[0] = machine_new(kind, ground(game.machines[0].pos), game);
         int blows = 0;
         for (int tick = 0; tick < 60 * 60; ++tick) {
             const MachineState before = game.machines[0].state;

@@ -23,15 +23,15 @@ TEST(MachineMoves, MachinesWalkAroundWhatStandsInTheirWay) {
     for (const auto& [map, arrives] : cases) {
         Game game = game_from_map(map);
         Machine& grey = game.machines[0];
-        const Vec2 goal{game.players[0].x, game.players[0].z};
-        for (int tick = 0; tick < 900 && length(ground(grey) - goal) > 5; ++tick) {
+        const Vec2 goal = ground(game.players[0].pos);
+        for (int tick = 0; tick < 900 && length(ground(grey.pos) - goal) > 5; ++tick) {
             grey.turn.request = false;
             grey.walk.replan_time -= TICK;
             machine_move_to(game, grey, goal, 1);
-            grey.y = level_floor_at(game.level, grey.x, grey.z);
+            grey.pos.y = level_floor_at(game.level, ground(grey.pos));
             machine_turn_step(grey, {}, false);
         }
-        EXPECT_EQ(length(ground(grey) - goal) < 5, arrives) << map;
+        EXPECT_EQ(length(ground(grey.pos) - goal) < 5, arrives) << map;
     }
 }
 

@@ -13,13 +13,13 @@ constexpr const char* HALL =
     "###############/#.............#/#..g..M.......#/#.............#/###############";
 
 Vec3 feet(const Player& marine) {
-    return {marine.x, marine.y - EYE_HEIGHT, marine.z};
+    return raised(marine.pos, -EYE_HEIGHT);
 }
 
 // The only machine of the hall, as one of that kind.
 Machine& machine_make(Game& game, MachineKind kind) {
     Machine& machine = game.machines[0];
-    machine = machine_new(kind, machine.x, machine.z, game);
+    machine = machine_new(kind, ground(machine.pos), game);
     machine.id = 1;
     return machine;
 }
@@ -42,8 +42,8 @@ TEST(MachineStates, NoticeWhatIsNearAndBeforeTheirEyesFirst) {
     for (const auto& [distance, yaw, ticks] : cases) {
         Game game = game_from_map(HALL);
         Machine& grey = machine_make(game, MachineKind::grey);
-        grey.x = 80;
-        const Vec3 target{grey.x + distance, 0, grey.z};
+        grey.pos.x = 80;
+        const Vec3 target{grey.pos.x + distance, 0, grey.pos.z};
         int taken = 0;
         for (int tick = 1; tick <= 120 && taken == 0; ++tick) {
             grey.yaw = grey.move_yaw = yaw;
@@ -107,11 +107,9 @@ TEST(MachineStates, EachEndsInTimeAndLeadsToTheNext) {
         machine.closed = false;
         machine.deployed = (kind == siege || kind == obelisk) && state != deploy;
         machine.attack.index = attack_index;
-        machine.walk.leap = {
-            .start = {machine.x,  0, machine.z},
-            .landing = state == leap ? ground(machine) : Vec2{         },
-            .last_free = ground(machine)
-        };
+        machine.walk.leap = {.start = at_height(machine.pos, 0),
+                             .landing = state == leap ? ground(machine.pos) : Vec2{},
+                             .last_free = ground(machine.pos)};
         machine_enter_state(machine, state, 0.4f);
         int ticks = 0;
         for (; ticks < 200 && machine.state == state; ++ticks)
@@ -155,10 +153,10 @@ TEST(MachineStates, ChooseTheNearestMarineWhoStands) {
         Game game = game_from_map(HALL);
         const Machine& grey = machine_make(game, MachineKind::grey);
         game.players.push_back(game.players[0]);
-        for (Player& marine : game.players) marine.y = grey.y;
-        game.players[0].x = grey.x + downed;
+        for (Player& marine : game.players) marine.pos.y = grey.pos.y;
+        game.players[0].pos.x = grey.pos.x + downed;
         game.players[0].bleed_out = 5;
-        game.players[1].x = grey.x + standing;
+        game.players[1].pos.x = grey.pos.x + standing;
         machines_update(game);
         EXPECT_EQ(game.squad.machine_targets[0], target);
     }
@@ -169,12 +167,12 @@ TEST(MachineStates, IdsAreUniqueAndNeverThoseOfTitans) {
     game.machines[0].id = 1;
     game.squad.last_machine_id = 230;
     for (int i = 0; i < 3; ++i)
-        game.machines.push_back(machine_new(MachineKind::grey, 100, 100, game));
+        game.machines.push_back(machine_new(MachineKind::grey, {100, 100}, game));
     machines_give_ids(game);
     EXPECT_EQ(game.machines[1].id, 231);
     EXPECT_EQ(game.machines[2].id, 2);
     for (int i = 0; i < 240; ++i)
-        game.machines.push_back(machine_new(MachineKind::grey, 100, 100, game));
+        game.machines.push_back(machine_new(MachineKind::grey, {100, 100}, game));
     machines_give_ids(game);
     EXPECT_EQ(std::ranges::count(game.machines, 0, &Machine::id), 244 - 231);
 }

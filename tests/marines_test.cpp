@@ -42,7 +42,10 @@ TEST(Marines, HoldEveryWeaponInBothHandsAndPointItAtTheirTarget) {
             for (const float twist : {-1.0f, 0.0f, 1.0f}) {
                 SCOPED_TRACE(testing::Message()
                              << WEAPON_RIGS[slot] << " pitch " << pitch << " twist " << twist);
-                Player marine{.y = EYE_HEIGHT, .yaw = 0.4f, .pitch = pitch};
+                Player marine{
+                    .pos = Vec3{0, EYE_HEIGHT},
+                      .yaw = 0.4f, .pitch = pitch
+                };
                 marine.gear.weapon = slot;
                 const Vec3 way{std::cos(pitch) * std::cos(marine.yaw), std::sin(pitch),
                                std::cos(pitch) * std::sin(marine.yaw)};
@@ -63,7 +66,10 @@ TEST(Marines, HoldEveryWeaponInBothHandsAndPointItAtTheirTarget) {
 
 TEST(Marines, LieOnTheFloorWhileTheyAreDown) {
     const Rig& rig = rig_of("marine");
-    const Player marine{.y = EYE_HEIGHT, .bleed_out = 10};
+    const Player marine{
+        .pos = Vec3{0, EYE_HEIGHT},
+          .bleed_out = 10
+    };
     for (const float time : {0.0f, 0.2f, 0.5f, 3.0f}) {
         const MarineStance stance = marine_stance({.downed_clock = time}, marine, rig, {}, {});
         float lowest = 1000;

@@ -20,7 +20,7 @@ using enum MachineKind;
 Game game_with(MachineKind kind, MachineRank rank) {
     Game game = game_from_map("##########/#M...g...#/##########");
     game.rigs = rigs_shared();
-    Machine machine = machine_new(kind, game.machines[0].x, game.machines[0].z, game);
+    Machine machine = machine_new(kind, ground(game.machines[0].pos), game);
     machine_set_strength(machine, rank, false, 1);
     machine.id = 1;
     machine.closed = false;
@@ -90,7 +90,7 @@ TEST(OneHit, PlatesTakeTheWholeHitAndFallOff) {
 TEST(OneHit, RaysFindWhatTheyAimAt) {
     Game game = game_with(grey, MachineRank::common);
     const Machine& machine = game.machines[0];
-    const Vec3 eye{96, 45, machine.z};
+    const Vec3 eye{96, 45, machine.pos.z};
     for (const ZonePoint& zone : machine_zone_points(machine_rig(game, machine), machine)) {
         const Vec3 way = zone.point - eye;
         const auto hits = machine_ray_hits(game, eye, way * (1 / length(way)), 1000);
@@ -119,9 +119,9 @@ TEST(OneHit, ShieldsAndArmourOfSomeKinds) {
     guard.deployed = true;
     guard.state = MachineState::hold;
     const int health = guard.health;
-    machine_take_damage(game, 0, 50, {0, guard.z + 5}, {});
+    machine_take_damage(game, 0, 50, {0, guard.pos.z + 5}, {});
     EXPECT_EQ(guard.health, health) << "from the front";
-    machine_take_damage(game, 0, 50, {1000, guard.z}, {});
+    machine_take_damage(game, 0, 50, {1000, guard.pos.z}, {});
     EXPECT_EQ(guard.health, health - 50) << "from behind";
 
     game = game_with(boss_voidtyrant, MachineRank::common);

@@ -17,7 +17,7 @@ size_t fx_count(const FxState& state, FxKind kind) {
 // What a shot from the marine's eye hits that way.
 void shoot(Game& game, EventKind kind, Vec3 way) {
     const Player& marine = game.players[0];
-    const Vec3 eye{marine.x, marine.y, marine.z};
+    const Vec3 eye = marine.pos;
     const RayHit hit = world_ray_march(game.level, eye, way, 1000);
     game_push_sound_event(game, eye + way * hit.distance, hit.normal, kind);
 }

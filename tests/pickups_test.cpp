@@ -25,7 +25,7 @@ TEST(Pickups, GiveWhatTheMarineCanUse) {
         Player& marine = game.players[0];
         marine.health = c.health;
         marine.gear.ammo[SHELLS] = c.shells;
-        loot_spawn_pickup(game, c.kind, marine.x + 29, marine.z);
+        loot_spawn_pickup(game, c.kind, {marine.pos.x + 29, marine.pos.z});
         pickups_step(game);
         EXPECT_EQ(marine.health, c.health_after);
         EXPECT_EQ(marine.gear.ammo[SHELLS], c.shells_after);
@@ -37,7 +37,7 @@ TEST(Pickups, GiveWhatTheMarineCanUse) {
 
 TEST(Pickups, DropsAreLimitedAndFitTheWeaponsOfTheMarine) {
     Game game = game_from_map("M.F");
-    for (int i = 0; i < 30; ++i) loot_spawn_pickup(game, PickupKind::cells, 500, 500);
+    for (int i = 0; i < 30; ++i) loot_spawn_pickup(game, PickupKind::cells, {500, 500});
     ASSERT_EQ(game.pickups.size(), 25u);
     EXPECT_EQ(game.pickups[0].kind, PickupKind::fuse);
     EXPECT_EQ(game.pickups[1].drop_id, 7);
@@ -74,13 +74,13 @@ TEST(Vaults, GiveTheWeaponToEverybody) {
     };
     wait(4.1f);
     EXPECT_EQ(vault.state, VaultState::open);
-    marine.x = 60;
+    marine.pos.x = 60;
     wait(0.1f);
     EXPECT_EQ(marine.gear.weapon, size_t(ROCKET_LAUNCHER));
     EXPECT_EQ(marine.gear.ammo[ROCKETS], 10);
     EXPECT_EQ(game.hud.banner.title, "ROCKETS ARMED");
     EXPECT_EQ(vault.state, VaultState::open) << "one still lacks it";
-    game.players[1].x = 60;
+    game.players[1].pos.x = 60;
     wait(0.1f);
     EXPECT_EQ(vault.state, VaultState::emptied);
     EXPECT_EQ(marine.gear.ammo[ROCKETS], 10) << "only once";

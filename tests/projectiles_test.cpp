@@ -11,10 +11,8 @@ void fly(Game& game, float seconds) {
 }
 
 Projectile shot_from(Vec2 place, ProjectileType type, bool from_marine) {
-    return {.x = place.x,
-            .z = place.z,
-            .y = 30,
-            .dx = 1,
+    return {.pos = at_height(place, 30),
+            .dir = Vec3{1},
             .life = 3,
             .damage = 1,
             .owner = from_marine ? uint8_t(0) : uint8_t(255),
@@ -88,8 +86,8 @@ TEST(Projectiles, AFightFullOfShotsComesToItsEnd) {
         const auto type = ProjectileType(size_t(i) % PROJECTILE_TYPES);
         Projectile shot =
             shot_from({float(96 + i * 37 % 700), float(96 + i * 61 % 128)}, type, i / 22 % 2 == 0);
-        shot.dx = float(i % 3 - 1);
-        shot.dz = i % 3 == 1 ? 1 : 0;
+        shot.dir.x = float(i % 3 - 1);
+        shot.dir.z = i % 3 == 1 ? 1 : 0;
         shot.gravity = i % 5 == 0;
         shot.fall_delay = float(i % 4) * 0.2f;
         shot.target_id = uint8_t(i % 4);
@@ -106,8 +104,8 @@ TEST(BurningPools, BurnWhoStandsInThemTwiceASecond) {
     }) {
         Game game = game_from_map("M");
         Player& marine = game.players[0];
-        burning_pool_add(game, {marine.x, 60, marine.z}, source);
-        burning_pool_add(game, {marine.x + 20, 60, marine.z}, source);  // the same pool
+        burning_pool_add(game, at_height(marine.pos, 60), source);
+        burning_pool_add(game, {marine.pos.x + 20, 60, marine.pos.z}, source);  // the same pool
         ASSERT_EQ(game.burning_pools.size(), 1u);
         for (int tick = 0; tick < 130; ++tick) burning_pools_step(game);
         EXPECT_EQ(marine.health, health);

@@ -114,7 +114,7 @@ TEST(Ragdolls, ComeToRestInOnePiece) {
 TEST(Ragdolls, RideOnLifts) {
     Game game = game_from_map(".");
     game.level = fall_ground(0);
-    const auto [x, z] = world_cell_at(FALL_START.x, FALL_START.z);
+    const auto [x, z] = world_cell_at(FALL_START);
     for (int dx = -1; dx <= 1; ++dx)
         for (int dz = -1; dz <= 1; ++dz)
             game.level.lifts.push_back({.cx = x + dx, .cz = z + dz, .to = 100});

@@ -13,8 +13,8 @@ TEST(Sectors, EverySectorOfTheCampaignIsEntered) {
         sector_enter(game, level_build(index), true);
         ASSERT_EQ(game.players.size(), 1);
         const Player& marine = game.players[0];
-        EXPECT_TRUE(world_circle_fits(game.level, marine.x, marine.z, MARINE_RADIUS,
-                                      marine.y - EYE_HEIGHT, false))
+        EXPECT_TRUE(world_circle_fits(game.level, ground(marine.pos), MARINE_RADIUS,
+                                      marine.pos.y - EYE_HEIGHT, false))
             << index;
         EXPECT_GT(game.machines.size(), 10) << index;
         EXPECT_GT(game.squad.cover_points.size(), 50) << index;
@@ -53,8 +53,8 @@ TEST(Sectors, ANewCycleKeepsTheWeaponsAndSendsStrongerMachines) {
 TEST(Sectors, WonHallsStayWonInARestart) {
     Game game = game_new(0);
     sector_enter(game, level_build(2), false);
-    const auto door = std::ranges::find_if(game.level.doors,
-                                           [](const Door& d) { return !d.wardens.empty(); });
+    const auto door =
+        std::ranges::find_if(game.level.doors, [](const Door& d) { return !d.wardens.empty(); });
     ASSERT_NE(door, game.level.doors.end());
     const size_t number = size_t(door - game.level.doors.begin());
     const size_t machines = game.machines.size();

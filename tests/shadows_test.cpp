@@ -76,7 +76,7 @@ std::string lit(const Renderer& renderer, const std::vector<Vec3>& points) {
 }
 
 void lamp_hang(Game& game, Vec2 place) {
-    game.level.lamps.push_back({.x = place.x, .y = 100, .z = place.z, .r = 1, .range = 900});
+    game.level.lamps.push_back({.pos = at_height(place, 100), .colour = Vec3{1}, .range = 900});
 }
 
 void box_push(SceneBuilder& models, Vec3 centre) {

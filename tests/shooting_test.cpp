@@ -110,8 +110,8 @@ TEST(Shooting, AClientScattersItsPelletsAsTheHostDoes) {
     }
     ASSERT_EQ(host.projectiles.size(), 3);
     ASSERT_EQ(client.projectiles.size(), 3);
-    EXPECT_EQ(client.projectiles[2].dz, host.projectiles[2].dz);
-    EXPECT_NE(host.projectiles[1].dz, host.projectiles[2].dz);
+    EXPECT_EQ(client.projectiles[2].dir.z, host.projectiles[2].dir.z);
+    EXPECT_NE(host.projectiles[1].dir.z, host.projectiles[2].dir.z);
 }
 
 TEST(Shooting, AShotOpensASecretDoor) {

@@ -25,19 +25,19 @@ void marine_place(Game& game, Vec2 at, float floor) {
     const auto id = uint8_t(game.players.size());
     Player marine = player_reset_spawn(game, id);
     marine.id = id;
-    marine.x = marine.safe_x = at.x;
-    marine.z = marine.safe_z = at.z;
-    marine.y = floor + EYE_HEIGHT;
+    marine.pos.x = marine.safe.x = at.x;
+    marine.pos.z = marine.safe.z = at.z;
+    marine.pos.y = floor + EYE_HEIGHT;
     marine.yaw = 0;
     game.players.push_back(marine);
 }
 
 void machine_place(Game& game, MachineKind kind, Vec2 at, float floor) {
-    Machine machine = machine_new(kind, at.x, at.z, game);
+    Machine machine = machine_new(kind, at, game);
     machine.kind = kind;
-    machine.x = at.x;
-    machine.z = at.z;
-    machine.y = floor;
+    machine.pos.x = at.x;
+    machine.pos.z = at.z;
+    machine.pos.y = floor;
     machine.id = uint8_t(game.machines.size() + 1);
     machine.awake = true;
     game.machines.push_back(std::move(machine));
@@ -51,18 +51,17 @@ void thing_place(Game& game, char letter, Vec2 at, float floor) {
             marine_place(game, at, floor);
             break;
         case 'V':
-            game.level.vaults.push_back({.weapon = SHOTGUN, .x = at.x, .y = floor, .z = at.z});
+            game.level.vaults.push_back({.weapon = SHOTGUN, .pos = at_height(at, floor)});
             break;
         case 'F':
-            game.pickups.push_back({.x = at.x, .z = at.z, .kind = PickupKind::fuse});
+            game.pickups.push_back({.pos = at, .kind = PickupKind::fuse});
             game.level_pickup_count = game.pickups.size();
             break;
         case 'P':
-            game.level.pads.push_back({.x = at.x, .z = at.z, .y = floor, .power = 100});
+            game.level.pads.push_back({.pos = at_height(at, floor), .power = 100});
             break;
         case 'B':
-            game.level.props.push_back({.x = at.x,
-                                        .z = at.z,
+            game.level.props.push_back({.pos = at,
                                         .radius = 14,
                                         .height = 36,
                                         .hp = 20,

@@ -111,20 +111,20 @@ TEST(Squad, PlacesHideWhoTakesCoverAndShowTheTargetToWhoShoots) {
         game.squad.machine_targets = {0, 0};
         const Player& marine = game.players[0];
         MachineTactic& tactic = game.machines[0].tactic;
-        game.machines[0].sight.last_seen = ground(marine);
+        game.machines[0].sight.last_seen = ground(marine.pos);
         tactic.request = request;
         tactic_request_step(game);
         EXPECT_EQ(int(tactic.mode), int(mode)) << int(request);
         EXPECT_EQ(int(tactic.request), int(TacticRequest::none));
         const auto sees = [&](Vec2 place) {
-            return world_line_clear(game.level, {marine.x, 45, marine.z}, {place.x, 46, place.z});
+            return world_line_clear(game.level, at_height(marine.pos, 45), at_height(place, 46));
         };
         if (mode == TacticMode::none) continue;
         EXPECT_EQ(sees(tactic.point), !hidden) << int(request);
         EXPECT_TRUE(mode != TacticMode::to_cover || sees(tactic.peek_spot));
 
         Machine& second = game.machines[1];
-        second.sight.last_seen = ground(marine);
+        second.sight.last_seen = ground(marine.pos);
         second.tactic.request = request;
         tactic_request_step(game);
         const float apart = length(second.tactic.point - tactic.point);

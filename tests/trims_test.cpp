@@ -123,7 +123,7 @@ TEST(Trims, FitBrokenRockOfAllHeights) {
              Vec2{230, 350},
              Vec2{700, 600}
     })
-        pixels += mesh_slits(level, mesh.vertices, {eye.x, 45, eye.z}).size();
+        pixels += mesh_slits(level, mesh.vertices, at_height(eye, 45)).size();
     EXPECT_LE(pixels, 5u);
 }
 

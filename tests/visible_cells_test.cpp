@@ -12,7 +12,7 @@ namespace {
 void camera_place(Game& game) {
     const Player& marine = game.players[0];
     game.view.canvas = canvas_new(320, 200);
-    game.view.camera = {.eye_x = marine.x, .eye_y = marine.y, .eye_z = marine.z, .focal = 160};
+    game.view.camera = {.eye = marine.pos, .focal = 160};
 }
 
 std::string seen_cells(const Game& game) {
@@ -46,15 +46,15 @@ TEST(VisibleCells, TheNearestComesFirstAndTheFarthestIsFifteenCellsAway) {
     frame_mark_visible_cells(game);
     ASSERT_EQ(game.view.visible_cells.size(), 17);
     for (int i = 0; i < 17; ++i) EXPECT_EQ(game.view.visible_cells[size_t(i)].x, i);
-    EXPECT_TRUE(near_visible_cell(game, 17.5f * CELL_SIZE, 10));
-    EXPECT_FALSE(near_visible_cell(game, 18.5f * CELL_SIZE, 10));
+    EXPECT_TRUE(near_visible_cell(game, {17.5f * CELL_SIZE, 10}));
+    EXPECT_FALSE(near_visible_cell(game, {18.5f * CELL_SIZE, 10}));
 
     game.view.camera.sin_pitch = 1;  // straight up: all around
     game.view.camera.cos_pitch = 0;
-    game.view.camera.eye_x = 20.5f * CELL_SIZE;
+    game.view.camera.eye.x = 20.5f * CELL_SIZE;
     frame_mark_visible_cells(game);
     EXPECT_TRUE(game.view.visibility[5]);
-    game.view.camera.eye_x = -10;
+    game.view.camera.eye.x = -10;
     frame_mark_visible_cells(game);
     EXPECT_TRUE(game.view.visible_cells.empty());
 }
@@ -77,6 +77,6 @@ TEST(VisibleCells, WhatShinesIsALight) {
     };
     EXPECT_EQ(lights(), 6);
     const CanvasLight& flash = game.view.canvas.lights[1];
-    EXPECT_FLOAT_EQ(flash.r, 0.75f);
-    EXPECT_FLOAT_EQ(flash.x, game.players[0].x + 22);
+    EXPECT_FLOAT_EQ(flash.colour.x, 0.75f);
+    EXPECT_FLOAT_EQ(flash.pos.x, game.players[0].pos.x + 22);
 }

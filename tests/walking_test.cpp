@@ -17,11 +17,11 @@ TEST(Walking, MarinesReachTheirSpeedAndSlideToAStop) {
     Game game = game_from_map(HALL);
     Player& marine = game.players[0];
     hold(game, {.forward = 1, .strafe = 1}, 20);
-    EXPECT_NEAR(std::hypot(marine.vel_x, marine.vel_z), 224, 0.1f) << "no faster across";
-    marine.vel_x = 100;
-    marine.vel_z = 0;
+    EXPECT_NEAR(std::hypot(marine.velocity.x, marine.velocity.z), 224, 0.1f) << "no faster across";
+    marine.velocity.x = 100;
+    marine.velocity.z = 0;
     hold(game, {}, 1);
-    EXPECT_NEAR(marine.vel_x, 90, 0.01f);
+    EXPECT_NEAR(marine.velocity.x, 90, 0.01f);
 }
 
 TEST(Walking, MarinesClimbStepsAndSlideAlongWalls) {
@@ -44,7 +44,7 @@ TEST(Walking, MarinesClimbStepsAndSlideAlongWalls) {
         if (prop > 0) game.level.props[0].height = prop;
         game.players[0].yaw = 0.3f;  // into the side wall
         hold(game, {.forward = 1}, 120);
-        EXPECT_EQ(game.players[0].x > 330, passes) << map << " " << prop;
+        EXPECT_EQ(game.players[0].pos.x > 330, passes) << map << " " << prop;
     }
 }
 
@@ -83,14 +83,14 @@ TEST(Walking, PadsThrowAndHoldingJumpHovers) {
     float highest = 0;
     const auto air_time = [&](bool hovers) {
         game.level.pads = {
-            {.x = marine.x, .z = marine.z, .y = 0, .power = 100}
+            {.pos = at_height(marine.pos, 0), .power = 100}
         };
         hold(game, {}, 1);
         game.level.pads.clear();
         int ticks = 0;
         for (; !marine.on_ground; ++ticks) {
             hold(game, {.second = hovers}, 1);
-            highest = std::max(highest, marine.y - EYE_HEIGHT);
+            highest = std::max(highest, marine.pos.y - EYE_HEIGHT);
         }
         return ticks;
     };
@@ -126,7 +126,7 @@ TEST(Walking, ThePressThatBringsAMarineIntoPlayDoesNothingElse) {
     marine.input.buttons = 1;
     hold(game, {.forward = 1, .fire = true}, 5);
     EXPECT_EQ(marine.state, ARRIVING_SHORT) << "held from before";
-    EXPECT_EQ(marine.vel_x, 0);
+    EXPECT_EQ(marine.velocity.x, 0);
     hold(game, {.fire = true, .second = true}, 5);
     EXPECT_EQ(marine.state, IN_PLAY);
     EXPECT_TRUE(marine.on_ground) << "the press is swallowed";
@@ -186,10 +186,10 @@ TEST(Walking, MachinesStopMarinesOrStepAside) {
         Game game = game_from_map(map);
         Player& marine = game.players[0];
         Machine& machine = game.machines[0];
-        machine.x = marine.x + 20;
-        const float before = machine.x;
+        machine.pos.x = marine.pos.x + 20;
+        const float before = machine.pos.x;
         hold(game, {.forward = walks ? 1.0f : 0.0f}, 20);
-        EXPECT_EQ(machine.x > before, steps_aside) << map << walks;
-        EXPECT_GT(machine.x - marine.x, 27) << "they never overlap";
+        EXPECT_EQ(machine.pos.x > before, steps_aside) << map << walks;
+        EXPECT_GT(machine.pos.x - marine.pos.x, 27) << "they never overlap";
     }
 }

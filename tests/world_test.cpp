@@ -11,7 +11,7 @@ namespace {
 
 Vec3 eye_at(std::string_view map, char letter) {
     const Vec2 spot = map_spot(map, letter);
-    return {spot.x, 45, spot.z};
+    return at_height(spot, 45);
 }
 
 }  // namespace
@@ -45,11 +45,11 @@ TEST(World, DoorsOpenFromTheirMiddle) {
         {.cells = {{1, 1}, {2, 1}}, .openness = 0.5f}
     };
     level_link_cells(level);
-    EXPECT_FALSE(world_point_blocked(level, 128 + 31, 96));
-    EXPECT_TRUE(world_point_blocked(level, 128 + 32, 96));
-    EXPECT_FALSE(world_point_blocked(level, 128 + 32, 96 + 9)) << "beside the leaves";
+    EXPECT_FALSE(world_point_blocked(level, {128 + 31, 96}));
+    EXPECT_TRUE(world_point_blocked(level, {128 + 32, 96}));
+    EXPECT_FALSE(world_point_blocked(level, {128 + 32, 96 + 9})) << "beside the leaves";
     level.doors[0].secret = true;
-    EXPECT_TRUE(world_point_blocked(level, 128, 96 + 9)) << "a secret door fills its cell";
+    EXPECT_TRUE(world_point_blocked(level, {128, 96 + 9})) << "a secret door fills its cell";
 }
 
 TEST(World, RaysTellWhatTheyMetAndFromWhere) {
@@ -93,15 +93,16 @@ TEST(World, BodiesNeedRoomAroundThem) {
         {96,  96,  111, false},
     };
     for (const auto& [x, z, y, fits] : cases)
-        EXPECT_EQ(world_circle_fits(level, x, z, 14, y, false), fits) << x << " " << z << " " << y;
-    EXPECT_TRUE(world_circle_fits(level, 160, 160, 14, 0, true)) << "through the door";
+        EXPECT_EQ(world_circle_fits(level, {x, z}, 14, y, false), fits)
+            << x << " " << z << " " << y;
+    EXPECT_TRUE(world_circle_fits(level, {160, 160}, 14, 0, true)) << "through the door";
 
     level.props = {
-        {.x = 96, .z = 96, .radius = 20, .height = 40}
+        {.pos = Vec2{96, 96}, .radius = 20, .height = 40}
     };
-    EXPECT_FALSE(world_circle_fits(level, 129, 96, 14, 0, false));
+    EXPECT_FALSE(world_circle_fits(level, {129, 96}, 14, 0, false));
     level.props[0].height = 24.5f;
-    EXPECT_TRUE(world_circle_fits(level, 129, 96, 14, 0, false)) << "low enough to step over";
+    EXPECT_TRUE(world_circle_fits(level, {129, 96}, 14, 0, false)) << "low enough to step over";
 }
 
 // The links of the cells are there for speed alone.
@@ -137,25 +138,25 @@ TEST(World, LinksChangeNoAnswer) {
         hits += hit.distance < 400;
         ASSERT_EQ(hit.distance, world_ray_march(plain, a, way, 400).distance);
         ASSERT_EQ(world_line_clear(linked, a, b), world_line_clear(plain, a, b));
-        ASSERT_EQ(world_circle_fits(linked, a.x, a.z, 20, a.y, false),
-                  world_circle_fits(plain, a.x, a.z, 20, a.y, false));
+        ASSERT_EQ(world_circle_fits(linked, ground(a), 20, a.y, false),
+                  world_circle_fits(plain, ground(a), 20, a.y, false));
     }
     EXPECT_GT(hits, 1000);
-    EXPECT_EQ(level_floor_at(linked, 5 * 64 + 1, 3 * 64 + 1), 50) << "the first lift counts";
+    EXPECT_EQ(level_floor_at(linked, {5 * 64 + 1, 3 * 64 + 1}), 50) << "the first lift counts";
     EXPECT_FALSE(world_rubble_blocks(linked, {96, 20, 224}));
     EXPECT_TRUE(world_rubble_blocks(linked, {160, 20, 224}));
 }
 
 TEST(World, PoolsSinkWhileTheyDrain) {
     Level level = level_from_map("~.");
-    EXPECT_EQ(world_liquid_at(level, 96, 32).kind, LiquidKind::none);
-    EXPECT_EQ(world_liquid_at(level, 32, 32).surface, -56);
+    EXPECT_EQ(world_liquid_at(level, {96, 32}).kind, LiquidKind::none);
+    EXPECT_EQ(world_liquid_at(level, {32, 32}).surface, -56);
     level.pools = {
         {.top = 0, .bottom = -90, .drained = 0.5f}
     };
     level.pool_of = {1};
-    EXPECT_EQ(world_liquid_at(level, 32, 32).surface, -50);
-    EXPECT_EQ(world_liquid_at(level, 32, 32).kind, LiquidKind::acid);
+    EXPECT_EQ(world_liquid_at(level, {32, 32}).surface, -50);
+    EXPECT_EQ(world_liquid_at(level, {32, 32}).kind, LiquidKind::acid);
 }
 
 TEST(World, CamerasStayInFrontOfWalls) {
@@ -171,17 +172,21 @@ TEST(World, StormsReachTheOpenSkyBehindTheirFront) {
     level.outdoor = true;
     level.storm = Storm{.heading = 0, .front = 11};  // the line is at 0
     level.ceil = {600, 519};
-    const auto at = [&](float x) { return storm_exposure_at(*level.storm, x, 0); };
+    const auto at = [&](float x) { return storm_exposure_at(*level.storm, {x, 0}); };
     EXPECT_EQ(at(41).exposure, 0);
     EXPECT_FLOAT_EQ(at(-300).exposure, 0.6f);
     EXPECT_EQ(at(-2100).band, 0);
-    level.storm->centre_x = 400;
-    EXPECT_GT(world_storm_exposure_at(level, 32, 32).exposure, 0.5f);
-    EXPECT_EQ(world_storm_exposure_at(level, 96, 32).exposure, 0) << "a roof";
+    level.storm->centre.x = 400;
+    EXPECT_GT(world_storm_exposure_at(level, {32, 32}).exposure, 0.5f);
+    EXPECT_EQ(world_storm_exposure_at(level, {96, 32}).exposure, 0) << "a roof";
 }
 
 TEST(World, LoadsHangOnWhatIsLeftOfTheirSupports) {
-    DropLoad load{.dir_x = 1, .y = 400, .supports = 3, .broken = 0b010};
+    DropLoad load{
+        .dir = Vec2{1   },
+          .pos = Vec3{ 0, 400},
+          .supports = 3, .broken = 0b010
+    };
     const auto points = drop_load_support_points(load, 0);
     ASSERT_EQ(points.size(), 2u);
     EXPECT_EQ(points[1].support, 2u);

@@ -22,10 +22,10 @@ constexpr float MACHINE_ROOM = 30;
 std::optional<Vec2> place_ahead(const Level& level, const Player& marine) {
     const Vec2 ahead = heading_direction(marine.yaw);
     for (const float distance : MACHINE_DISTANCES) {
-        const Vec2 place = Vec2{marine.x, marine.z} + ahead * distance;
-        const float floor = level_floor_at(level, place.x, place.z);
-        if (!world_cell_is_open(level, world_cell_at(place.x, place.z))) continue;
-        if (world_circle_fits(level, place.x, place.z, MACHINE_ROOM, floor, false)) return place;
+        const Vec2 place = ground(marine.pos) + ahead * distance;
+        const float floor = level_floor_at(level, place);
+        if (!world_cell_is_open(level, world_cell_at(place))) continue;
+        if (world_circle_fits(level, place, MACHINE_ROOM, floor, false)) return place;
     }
     return {};
 }
@@ -37,7 +37,7 @@ void machine_next(Game& game) {
     const auto place = place_ahead(game.level, marine);
     if (!place) return game_set_hud_text(game, "NO ROOM HERE", 2);
 
-    Machine machine = machine_new(kind, place->x, place->z, game);
+    Machine machine = machine_new(kind, *place, game);
     machine_set_strength(machine, machine.rank, machine.giant, game.cycle);
     machine.yaw = machine.move_yaw = angle_wrap(marine.yaw + PI);
     machine_seat_serpent_body(machine, game.level);

@@ -84,18 +84,18 @@ void gear_and_ways(Game& game) {
 
 // Out of the door or wall in which the marine has come to stand.
 void marine_free(const Level& level, Player& marine) {
-    const float feet = marine.y - EYE_HEIGHT;
+    const float feet = marine.pos.y - EYE_HEIGHT;
     const auto fits = [&](Vec2 place) {
-        return world_circle_fits(level, place.x, place.z, BODY_RADIUS, feet, false);
+        return world_circle_fits(level, place, BODY_RADIUS, feet, false);
     };
-    const Vec2 here{marine.x, marine.z};
+    const Vec2 here = ground(marine.pos);
     if (fits(here)) return;
     for (int ring = 1; ring <= 20; ++ring) {
         for (int k = 0; k < 16; ++k) {
             const Vec2 place = here + heading_direction(float(k) * PI / 8) * (6 * float(ring));
             if (!fits(place)) continue;
-            marine.x = place.x;
-            marine.z = place.z;
+            marine.pos.x = place.x;
+            marine.pos.z = place.z;
             return;
         }
     }
@@ -126,11 +126,11 @@ void place_tell(Game& game) {
     const Player* marine = local_marine(game);
     if (!marine) return game_set_hud_text(game, "BELCRUZ - NOBODY HERE", 8);
     const float turn = remainder_of(marine->yaw * 180 / PI, 360.0f);
-    const Cell cell = world_cell_at(marine->x, marine->z);
-    std::string text =
-        fmt::format("BELCRUZ - X {:.0f} Z {:.0f} FLOOR {:.0f} - CELL {}/{} - FACING {}", marine->x,
-                    marine->z, marine->y - EYE_HEIGHT, cell.x, cell.z, int(std::round(turn)) % 360);
-    const std::string place = sector_name_at(game, marine->x, marine->z);
+    const Cell cell = world_cell_at(ground(marine->pos));
+    std::string text = fmt::format(
+        "BELCRUZ - X {:.0f} Z {:.0f} FLOOR {:.0f} - CELL {}/{} - FACING {}", marine->pos.x,
+        marine->pos.z, marine->pos.y - EYE_HEIGHT, cell.x, cell.z, int(std::round(turn)) % 360);
+    const std::string place = sector_name_at(game, ground(marine->pos));
     if (!place.empty() && text.size() + place.size() + 3 <= LONGEST) text += " - " + place;
     game_set_hud_text(game, text, 8);
 }

@@ -159,5 +159,5 @@ float heading_of(Vec2 direction) {
 
 Vec3 view_direction(float yaw, float pitch) {
     const Vec2 ahead = heading_direction(yaw) * cosine(pitch);
-    return {ahead.x, sine(pitch), ahead.z};
+    return at_height(ahead, sine(pitch));
 }

@@ -109,3 +109,14 @@ inline Vec3 way_to(Vec3 from, Vec3 to) {
 constexpr Vec2 ground(Vec3 a) {
     return {a.x, a.z};
 }
+
+// That place at a height, and one that much higher.
+constexpr Vec3 at_height(Vec2 a, float y) {
+    return {a.x, y, a.z};
+}
+constexpr Vec3 at_height(Vec3 a, float y) {
+    return {a.x, y, a.z};
+}
+constexpr Vec3 raised(Vec3 a, float by) {
+    return {a.x, a.y + by, a.z};
+}

@@ -52,9 +52,9 @@ void search_point_draw(Game& game, Machine& machine) {
     const float angle = TAU * random_unit(game.rng);
     const float distance = 80 + 140 * random_unit(game.rng);
     const Vec2 spot = machine.home + heading_direction(angle) * distance;
-    const float rise = level_floor_at(game.level, spot.x, spot.z) - machine.y;
+    const float rise = level_floor_at(game.level, spot) - machine.pos.y;
     if (std::abs(rise) <= STEP_HEIGHT &&
-        world_circle_fits(game.level, spot.x, spot.z, machine_radius(machine), machine.y, false))
+        world_circle_fits(game.level, spot, machine_radius(machine), machine.pos.y, false))
         machine.walk.search_point = spot;
 }
 
@@ -65,7 +65,7 @@ void search_walk(Game& game, Machine& machine) {
     std::optional<Vec2>& point = machine.walk.search_point;
     if (!point || machine.walk.replan_time <= 0) search_point_draw(game, machine);
     if (!point) return;
-    const Vec2 offset = *point - ground(machine);
+    const Vec2 offset = *point - ground(machine.pos);
     const float distance = length(offset);
     if (distance <= 16) return point.reset();
     const Vec2 way = offset * (1 / distance);
@@ -92,7 +92,7 @@ void tactic_drop(Machine& machine, float cooldown) {
 }
 
 float distance_to(const Machine& machine, Vec2 point) {
-    return length(point - ground(machine));
+    return length(point - ground(machine.pos));
 }
 
 // Whether it still goes there.
@@ -246,7 +246,7 @@ void crouch(Machine& machine, float seconds) {
 // What somebody hides behind at the end of that way: the machine may run it down.
 const Prop* cover_before(const Game& game, const Machine& machine, Vec2 way, float distance) {
     const auto covers = [&](const Prop& prop) {
-        const Vec2 offset = Vec2{prop.x, prop.z} - ground(machine);
+        const Vec2 offset = prop.pos - ground(machine.pos);
         const float along = dot(way, offset);
         const float aside = std::abs(way.x * offset.z - way.z * offset.x);
         return prop.standing && prop.radius > 0 && along > 60 && distance > along &&
@@ -260,13 +260,12 @@ bool charge_at_cover(const Game& game, Machine& machine) {
     const MachineSight& sight = machine.sight;
     if (machine.kind != MachineKind::brute || !sight.last_seen) return false;
     if (!sight.target_camping || sight.unseen_time >= 6) return false;
-    const Vec2 offset = *sight.last_seen - ground(machine);
+    const Vec2 offset = *sight.last_seen - ground(machine.pos);
     const float distance = length(offset);
     const Vec2 way = offset * (1 / std::max(distance, 1.0f));
     const Prop* const prop = cover_before(game, machine, way, distance);
     if (!prop) return false;
-    const float run =
-        distance_to(machine, {prop->x, prop->z}) - prop->radius - machine_radius(machine) - 12;
+    const float run = distance_to(machine, prop->pos) - prop->radius - machine_radius(machine) - 12;
     if (run < 60 || run >= 420 || !walk_path_clear(game, machine, way, run)) return false;
     machine.attack.charge_hit = false;
     crouch(machine, 0.8f);
@@ -350,14 +349,14 @@ std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& 
     if (ready || sense.sees || !fires_blindly(machine.kind)) return ready;
     if (sight.unseen_time < 0.5f || sight.unseen_time >= 4.5f) return {};
     if (!machine.tactic.has_token || !sight.last_seen) return {};
-    const Vec2 offset = *sight.last_seen - ground(machine);
+    const Vec2 offset = *sight.last_seen - ground(machine.pos);
     const float distance = length(offset);
     const auto count = uint8_t(machine_attack_list(machine.kind, machine.form).size());
     for (uint8_t i = 0; i < count; ++i) {
         if (!suits_blind_fire(machine, i, distance / machine_scale(machine))) continue;
         const Vec2 way = offset * (1 / std::max(distance, 1.0f));
         const float free =
-            world_ray_march(game.level, machine_aim_point(machine), {way.x, 0, way.z}, 130)
+            world_ray_march(game.level, machine_aim_point(machine), at_height(way, 0), 130)
                 .distance;
         return free > 110 ? std::optional(i) : std::nullopt;
     }

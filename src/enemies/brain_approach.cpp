@@ -72,9 +72,9 @@ Vec2 chase_point_guess(const Game& game, const Machine& machine, Vec2 last_seen)
     const Vec2 way = velocity * (1 / length(velocity));
     for (const float distance : {300, 200, 110}) {
         const Vec2 spot = last_seen + way * distance;
-        const float floor = level_floor_at(game.level, spot.x, spot.z);
-        if (!world_cell_is_wet(game.level, world_cell_at(spot.x, spot.z)) &&
-            world_circle_fits(game.level, spot.x, spot.z, machine_radius(machine), floor, false))
+        const float floor = level_floor_at(game.level, spot);
+        if (!world_cell_is_wet(game.level, world_cell_at(spot)) &&
+            world_circle_fits(game.level, spot, machine_radius(machine), floor, false))
             return spot;
     }
     return last_seen;
@@ -83,7 +83,7 @@ Vec2 chase_point_guess(const Game& game, const Machine& machine, Vec2 last_seen)
 Vec2 approach_goal(const Game& game, Machine& machine, const MachineSense& sense, Vec2 last_seen) {
     if (sense.sees) return ground(sense.target);
     std::optional<Vec2>& chase = machine.walk.chase_point;
-    const bool arrived = length(last_seen - ground(machine)) < 48;
+    const bool arrived = length(last_seen - ground(machine.pos)) < 48;
     if (!chase && arrived && length(machine.sight.target_velocity) >= 60) {
         chase = chase_point_guess(game, machine, last_seen);
         machine.walk.replan_time = 0;

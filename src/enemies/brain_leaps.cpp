@@ -37,7 +37,7 @@ bool shore_is_near(const Level& level, Vec2 point, float radius) {
              Vec2{0,       -radius}
     }) {
         const Vec2 edge = point + side;
-        if (world_cell_is_wet(level, world_cell_at(edge.x, edge.z))) return true;
+        if (world_cell_is_wet(level, world_cell_at(edge))) return true;
     }
     return false;
 }
@@ -78,23 +78,20 @@ LeapGoal leap_goal(const Machine& machine, LeapStyle style, const MachineSense& 
 // Off a wall beside the way, and from there at the target.
 bool plan_wall_jump(Game& game, Machine& machine, Vec2 landing) {
     const float side = random_unit(game.rng) < 0.5f ? 0.9f : -0.9f;
-    const Vec2 way = heading_direction(heading_of(landing - ground(machine)) + side);
+    const Vec2 way = heading_direction(heading_of(landing - ground(machine.pos)) + side);
     const float wall =
-        world_ray_march(game.level, {machine.x, machine.y + 40, machine.z}, {way.x, 0, way.z}, 190)
-            .distance;
+        world_ray_march(game.level, raised(machine.pos, 40), at_height(way, 0), 190).distance;
     if (wall <= 70 || wall >= 185) return false;
-    const Vec2 hold = ground(machine) + way * (wall - machine_radius(machine) - 6);
+    const Vec2 hold = ground(machine.pos) + way * (wall - machine_radius(machine) - 6);
     if (!leap_aim(game, machine, hold, 42, 0.34f)) return false;
 
-    const Vec3 start{machine.x, machine.y, machine.z};
-    machine.x = hold.x;
-    machine.z = hold.z;
-    machine.y = level_floor_at(game.level, hold.x, hold.z) + 42;
+    const Vec3 start = machine.pos;
+    machine.pos.x = hold.x;
+    machine.pos.z = hold.z;
+    machine.pos.y = level_floor_at(game.level, hold) + 42;
     machine.walk.leap.chained = leap_solve(game, machine, landing, 0, 0.5f).has_value();
     machine.walk.leap.landing2 = landing;
-    machine.x = start.x;
-    machine.y = start.y;
-    machine.z = start.z;
+    machine.pos = start;
     return machine.walk.leap.chained;
 }
 
@@ -133,8 +130,8 @@ bool plan_reposition(Game& game, Machine& machine, const LeapGoal& goal) {
     float best_score = 0;
     for (const auto& [angle, distance, base_score] : SPOTS) {
         const Vec2 spot = goal.target + turned(goal.direction, angle + off) * distance;
-        if (length(spot - ground(machine)) > 440) continue;
-        const bool high = level_floor_at(game.level, spot.x, spot.z) > machine.y + STEP_HEIGHT;
+        if (length(spot - ground(machine.pos)) > 440) continue;
+        const bool high = level_floor_at(game.level, spot) > machine.pos.y + STEP_HEIGHT;
         const float score = base_score + (high ? 2.0f : 0.0f);
         if (best && score <= best_score) continue;
         if (!leap_solve(game, machine, spot, 0, seconds)) continue;
@@ -155,7 +152,7 @@ bool plan_warrior(Game& game, Machine& machine, const LeapGoal& goal) {
 bool plan_retreat(Game& game, Machine& machine, const LeapGoal& goal) {
     const float off = (random_unit(game.rng) - 0.5f) * 1.2f;
     return std::ranges::any_of(std::array{3.14f, 2.4f, -2.4f}, [&](float angle) {
-        const Vec2 spot = ground(machine) + turned(goal.direction, angle + off) * 230;
+        const Vec2 spot = ground(machine.pos) + turned(goal.direction, angle + off) * 230;
         return leap_aim(game, machine, spot, 0, leap_seconds(LeapStyle::siege, goal.distance));
     });
 }
@@ -183,15 +180,15 @@ bool leap_point_clear(const Game& game, bool giant, MachineKind kind, Vec3 point
     for (const Vec2 offset :
          {Vec2{}, facing * radius, aside * (0.8f * radius), aside * (-0.8f * radius)}) {
         const Vec2 sample = ground(point) + offset;
-        const Cell cell = world_cell_at(sample.x, sample.z);
+        const Cell cell = world_cell_at(sample);
         if (!lets_fly(level, cell)) return false;
         if (point.y > world_ceiling_at(level, cell) - 0.8f * height) return false;
         if (point.y < world_floor_at(level, cell) - 0.5f) return false;
     }
     return std::ranges::none_of(level.props, [&](const Prop& prop) {
         return prop.standing && prop.radius > 0 &&
-               length(Vec2{prop.x, prop.z} - ground(point)) <= prop.radius + radius &&
-               point.y < level_floor_at(level, prop.x, prop.z) + prop.height;
+               length(prop.pos - ground(point)) <= prop.radius + radius &&
+               point.y < level_floor_at(level, prop.pos) + prop.height;
     });
 }
 
@@ -199,19 +196,19 @@ std::optional<Vec3> leap_solve(const Game& game, const Machine& machine, Vec2 la
                                float seconds) {
     const Level& level = game.level;
     const float radius = machine_radius(machine);
-    const Cell cell = world_cell_at(landing.x, landing.z);
+    const Cell cell = world_cell_at(landing);
     const float floor = world_floor_at(level, cell);
     if (!lets_fly(level, cell) || world_cell_is_wet(level, cell)) return {};
-    if (floor > machine.y + 84) return {};
-    if (!world_circle_fits(level, landing.x, landing.z, radius + 2, floor, false)) return {};
+    if (floor > machine.pos.y + 84) return {};
+    if (!world_circle_fits(level, landing, radius + 2, floor, false)) return {};
     if (shore_is_near(level, landing, radius)) return {};
 
-    const Vec2 speed = (landing - ground(machine)) * (1 / seconds);
-    const Vec3 velocity{speed.x, HALF_GRAVITY * seconds + (floor + rise - machine.y) / seconds,
-                        speed.z};
+    const Vec2 speed = (landing - ground(machine.pos)) * (1 / seconds);
+    const Vec3 velocity =
+        at_height(speed, HALF_GRAVITY * seconds + (floor + rise - machine.pos.y) / seconds);
     const Vec2 facing = speed * (1 / std::max(length(speed), 1.0f));
     for (int i = 1; i < truncate_to<int>(seconds * 60); ++i) {
-        const Vec3 point = leap_arc({machine.x, machine.y, machine.z}, velocity, float(i) * TICK);
+        const Vec3 point = leap_arc(machine.pos, velocity, float(i) * TICK);
         if (!leap_point_clear(game, machine.giant, machine.kind, point, facing)) return {};
     }
     return velocity;
@@ -225,12 +222,12 @@ bool leap_aim(const Game& game, Machine& machine, Vec2 landing, float rise, floa
     const auto velocity = leap_solve(game, machine, landing, rise, seconds);
     if (!velocity) return false;
     Leap& leap = machine.walk.leap;
-    leap.start = {machine.x, machine.y, machine.z};
+    leap.start = machine.pos;
     leap.velocity = *velocity;
     leap.landing = landing;
     leap.time = seconds;
     leap.falling = false;
-    leap.last_free = ground(machine);
+    leap.last_free = ground(machine.pos);
     machine.walk.rush_dir = ground(*velocity) * (1 / std::max(length(ground(*velocity)), 1.0f));
     machine.state_length = seconds;
     return true;

@@ -13,7 +13,7 @@ namespace {
 
 bool samples_are_free(const Game& game, const Machine& machine, Vec2 direction, float length,
                       int samples) {
-    float floor = machine.y;
+    float floor = machine.pos.y;
     for (int i = 1; i <= samples; ++i)
         if (dash_path_blocked(game, machine, direction, length, samples, i, floor)) return false;
     return true;
@@ -23,17 +23,19 @@ bool samples_are_free(const Game& game, const Machine& machine, Vec2 direction, 
 
 bool machine_slide(const Level& level, Machine& machine, Vec2 way) {
     const float radius = machine_radius(machine);
-    const Vec2 before = ground(machine);
+    const Vec2 before = ground(machine.pos);
     const Vec2 goal = before + way;
-    if (world_circle_fits(level, goal.x, machine.z, radius, machine.y, false)) machine.x = goal.x;
-    if (world_circle_fits(level, machine.x, goal.z, radius, machine.y, false)) machine.z = goal.z;
-    return ground(machine) != before;
+    if (world_circle_fits(level, {goal.x, machine.pos.z}, radius, machine.pos.y, false))
+        machine.pos.x = goal.x;
+    if (world_circle_fits(level, {machine.pos.x, goal.z}, radius, machine.pos.y, false))
+        machine.pos.z = goal.z;
+    return ground(machine.pos) != before;
 }
 
 bool machine_step_move(Game& game, Machine& machine, Vec2 direction, float length) {
     const float step = length * RUN_PACE;
-    const Vec2 ahead = ground(machine) + direction * (step + machine_radius(machine));
-    if (world_cell_is_wet(game.level, world_cell_at(ahead.x, ahead.z))) return false;
+    const Vec2 ahead = ground(machine.pos) + direction * (step + machine_radius(machine));
+    if (world_cell_is_wet(game.level, world_cell_at(ahead))) return false;
     const bool moved = machine_slide(game.level, machine, direction * step);
     machine.walk.moved |= moved;
     machine.walk.move_dir = direction;
@@ -55,7 +57,7 @@ bool machine_move_or_sidestep(Game& game, Machine& machine, Vec2 direction, floa
 }
 
 bool machine_move_to(Game& game, Machine& machine, Vec2 point, float speed_factor) {
-    const Vec2 way = point - ground(machine);
+    const Vec2 way = point - ground(machine.pos);
     const float distance = std::max(length(way), 0.01f);
     const bool straight =
         distance < 150 && walk_path_clear(game, machine, way * (1 / distance), distance);
@@ -90,7 +92,7 @@ void machine_circle_target(Game& game, Machine& machine, const MachineSense& sen
 std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float radius, float y,
                                           bool through_doors) {
     const auto fits = [&](Vec2 spot) {
-        return world_circle_fits(level, spot.x, spot.z, radius, y, through_doors);
+        return world_circle_fits(level, spot, radius, y, through_doors);
     };
     if (fits(point)) return {};
     for (int ring = 1; ring <= 12; ++ring) {
@@ -106,13 +108,13 @@ std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float 
 
 bool dash_path_blocked(const Game& game, const Machine& machine, Vec2 direction, float length,
                        int samples, int sample, float& floor) {
-    const Vec2 point = ground(machine) + direction * (float(sample) * length / float(samples));
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Vec2 point = ground(machine.pos) + direction * (float(sample) * length / float(samples));
+    const Cell cell = world_cell_at(point);
     const float before = floor;
     floor = world_floor_at(game.level, cell);
     if (world_cell_is_wet(game.level, cell)) return true;
     if (std::abs(floor - before) > STEP_HEIGHT) return true;
-    return !world_circle_fits(game.level, point.x, point.z, machine_radius(machine), before, false);
+    return !world_circle_fits(game.level, point, machine_radius(machine), before, false);
 }
 
 bool roll_path_clear(const Game& game, const Machine& machine, Vec2 direction) {

@@ -36,8 +36,8 @@ void for_cells_under(const Level& level, Vec2 centre, float radius, Each each) {
 void mark_props(const Level& level, float radius, std::vector<uint8_t>& blocked) {
     for (const Prop& prop : level.props) {
         if (!prop.standing || prop.radius <= 0) continue;
-        const float foot = level_floor_at(level, prop.x, prop.z);
-        for_cells_under(level, {prop.x, prop.z}, prop.radius + radius, [&](Cell cell) {
+        const float foot = level_floor_at(level, prop.pos);
+        for_cells_under(level, prop.pos, prop.radius + radius, [&](Cell cell) {
             const float floor = world_floor_at(level, cell);
             const bool reaches = foot - STEP_HEIGHT <= floor && floor <= foot + prop.height;
             if (reaches) blocked[world_index(level, cell)] = 1;
@@ -47,7 +47,7 @@ void mark_props(const Level& level, float radius, std::vector<uint8_t>& blocked)
 
 void mark_obstacles(const Level& level, float radius, std::vector<uint8_t>& blocked) {
     for (const KitObstacle& obstacle : level.obstacles) {
-        for_cells_under(level, {obstacle.x, obstacle.z}, obstacle.radius + radius, [&](Cell cell) {
+        for_cells_under(level, obstacle.pos, obstacle.radius + radius, [&](Cell cell) {
             const float floor = world_floor_at(level, cell);
             const bool reaches =
                 obstacle.bottom < floor + BODY_HEIGHT && obstacle.top > floor + STEP_HEIGHT;
@@ -103,8 +103,8 @@ Cell first_step(const Level& level, Cell start, Cell goal, const PathSearch& sea
 }
 
 PathMode find_way(const Level& level, const Machine& machine, Vec2 point, Vec2& waypoint) {
-    const Cell start = world_cell_at(machine.x, machine.z);
-    const Cell goal = world_cell_at(point.x, point.z);
+    const Cell start = world_cell_at(ground(machine.pos));
+    const Cell goal = world_cell_at(point);
     if (!world_has_cell(level, start) || !world_has_cell(level, goal)) return PathMode::none;
     if (start == goal) return PathMode::straight;
     thread_local PathSearch scratch;
@@ -125,15 +125,15 @@ PathMode find_way(const Level& level, const Machine& machine, Vec2 point, Vec2& 
 std::optional<Vec2> machine_path_dir(Game& game, Machine& machine, Vec2 point, bool straight) {
     MachineWalk& walk = machine.walk;
     const auto toward = [&](Vec2 goal) {
-        const Vec2 way = goal - ground(machine);
+        const Vec2 way = goal - ground(machine.pos);
         return way * (1 / std::max(length(way), 0.001f));
     };
-    if (straight || length(point - ground(machine)) < 70) return toward(point);
+    if (straight || length(point - ground(machine.pos)) < 70) return toward(point);
     if (walk.replan_time <= 0) {
         walk.replan_time = 0.3f;
         walk.path_mode = find_way(game.level, machine, point, walk.path_waypoint);
         // From time to time it tries the other side of what stands in its way.
-        walk.side_sign = truncate_to<int>(0.7f * machine.x + machine.z) % 2 == 0 ? 1 : -1;
+        walk.side_sign = truncate_to<int>(0.7f * machine.pos.x + machine.pos.z) % 2 == 0 ? 1 : -1;
     }
     switch (walk.path_mode) {
         case PathMode::none:
@@ -143,6 +143,6 @@ std::optional<Vec2> machine_path_dir(Game& game, Machine& machine, Vec2 point, b
         case PathMode::waypoint:
             break;
     }
-    const bool arrived = length(walk.path_waypoint - ground(machine)) <= 6;
+    const bool arrived = length(walk.path_waypoint - ground(machine.pos)) <= 6;
     return toward(arrived ? point : walk.path_waypoint);
 }

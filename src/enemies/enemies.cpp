@@ -60,7 +60,7 @@ float machine_eye_height(const Machine& machine) {
 }
 
 Vec3 machine_aim_point(const Machine& machine) {
-    return {machine.x, machine.y + machine_eye_height(machine), machine.z};
+    return raised(machine.pos, machine_eye_height(machine));
 }
 
 bool machine_can_be_hit(const Machine& machine) {

@@ -56,7 +56,7 @@ float attack_lead_time(Vec2 offset, Vec2 velocity, float speed, float trust) {
 float attack_aim_yaw(const Machine& machine, const MachineSense& sense,
                      const MachineAttack& attack) {
     const bool remembers = !sense.sees && machine.sight.last_seen;
-    const Vec2 offset = remembers ? *machine.sight.last_seen - ground(machine) : sense.offset;
+    const Vec2 offset = remembers ? *machine.sight.last_seen - ground(machine.pos) : sense.offset;
     const Vec2 aim = offset + machine.sight.target_velocity * lead_seconds(machine, sense, attack);
     if (dot(aim, aim) <= 1) return machine.yaw;
     const bool side_gun = attack.kind == AttackKind::shot && machine.kind != MachineKind::arsenal;
@@ -78,7 +78,8 @@ void machine_aim_beam(Machine& machine, const MachineSense& sense, float rate) {
 }
 
 void machine_pitch_toward(Machine& machine, const MachineSense& sense, float rate) {
-    const float muzzle = machine.y + machine_scale(machine) * stats_of(machine.kind).muzzle_height;
+    const float muzzle =
+        machine.pos.y + machine_scale(machine) * stats_of(machine.kind).muzzle_height;
     const float pitch =
         arc_tangent(sense.target.y + 30 - muzzle, std::max(sense.ground_distance, 30.0f));
     const float limit = turning_of(machine.kind).head_pitch_limit + 0.35f;
@@ -126,7 +127,7 @@ void aim_begin(Game& game, Machine& machine) {
     machine.attack.sweep_side = 0;
     if (machine.kind == MachineKind::obelisk) {
         // Starts before a running target, and otherwise on either side.
-        const Vec2 offset = machine.sight.target_prev - ground(machine);
+        const Vec2 offset = machine.sight.target_prev - ground(machine.pos);
         const Vec2 velocity = machine.sight.target_velocity;
         const bool left = length(velocity) > 60 ? offset.x * velocity.z - offset.z * velocity.x >= 0
                                                 : random_unit(game.rng) < 0.5f;

@@ -340,7 +340,7 @@ void lash_attack_step(Game& game, Machine& machine, const MachineSense& sense,
 }
 
 void lasher_hold_step(Machine& machine, bool ended) {
-    const Vec2 line = ground(machine.attack.aim_point) - Vec2{machine.x, machine.z};
+    const Vec2 line = ground(machine.attack.aim_point) - ground(machine.pos);
     if (length(line) > 1) machine_turn_to(machine, heading_of(line), AT_ONCE);
     if (ended) lash_reel_in(machine);
 }
@@ -351,7 +351,7 @@ void machine_keep_spacing(Game& game, Machine& machine, const MachineSense& sens
     const bool on_its_way =
         tactic.mode == TacticMode::to_cover || tactic.mode == TacticMode::to_point;
     if ((kind == AttackKind::shot || kind == AttackKind::lob) && on_its_way && !machine.deployed) {
-        const Vec2 way = tactic.point - Vec2{machine.x, machine.z};
+        const Vec2 way = tactic.point - ground(machine.pos);
         if (length(way) > 10) machine_move_to(game, machine, tactic.point, 1.2f);
         return;
     }

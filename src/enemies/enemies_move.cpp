@@ -34,11 +34,11 @@ void crowd_step(Game& game, Machine& machine) {
 
 void free_spot_step(const Level& level, Machine& machine) {
     if (is_rooted(machine)) return;
-    const auto spot =
-        find_free_spot_around(level, ground(machine), machine_radius(machine), machine.y, false);
+    const auto spot = find_free_spot_around(level, ground(machine.pos), machine_radius(machine),
+                                            machine.pos.y, false);
     if (!spot) return;
-    machine.x = spot->x;
-    machine.z = spot->z;
+    machine.pos.x = spot->x;
+    machine.pos.z = spot->z;
 }
 
 void charge_end(Machine& machine, float length, const MachineStepEvent& event) {
@@ -48,12 +48,12 @@ void charge_end(Machine& machine, float length, const MachineStepEvent& event) {
 
 // The first prop that the machine has run into.
 std::optional<size_t> rammed_prop(const Level& level, const Machine& machine, Vec2 direction) {
-    const Vec2 ahead = ground(machine) + direction * 20;
+    const Vec2 ahead = ground(machine.pos) + direction * 20;
     for (size_t i = 0; i < level.props.size(); ++i) {
         const Prop& prop = level.props[i];
         if (!prop.standing || prop.radius <= 0) continue;
         const float reach = prop.radius + machine_radius(machine) + 6;
-        if (length(Vec2{prop.x, prop.z} - ahead) < reach) return i;
+        if (length(prop.pos - ahead) < reach) return i;
     }
     return {};
 }
@@ -71,10 +71,10 @@ void charge_crash(const Level& level, Machine& machine) {
 // Out of the air at once: something was in the way.
 void leap_drop(const Level& level, Machine& machine) {
     Leap& leap = machine.walk.leap;
-    const float height = machine.y - level_floor_at(level, machine.x, machine.z);
-    leap.start = {machine.x, machine.y, machine.z};
+    const float height = machine.pos.y - level_floor_at(level, ground(machine.pos));
+    leap.start = machine.pos;
     leap.velocity = {};
-    leap.landing = ground(machine);
+    leap.landing = ground(machine.pos);
     leap.time = std::sqrt(std::max(height, 1.0f) * 2 / 820);
     leap.chained = false;
     leap.falling = true;
@@ -82,18 +82,16 @@ void leap_drop(const Level& level, Machine& machine) {
 }
 
 bool stands_dry_at(const Level& level, const Machine& machine, Vec2 point) {
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(point);
     return !world_cell_is_wet(level, cell) &&
-           world_circle_fits(level, point.x, point.z, machine_radius(machine),
-                             world_floor_at(level, cell), false);
+           world_circle_fits(level, point, machine_radius(machine), world_floor_at(level, cell),
+                             false);
 }
 
 void leap_fly(const Game& game, Machine& machine, Vec3 point) {
     if (!leap_point_clear(game, machine.giant, machine.kind, point, machine.walk.rush_dir))
         return leap_drop(game.level, machine);
-    machine.x = point.x;
-    machine.y = point.y;
-    machine.z = point.z;
+    machine.pos = point;
     if (stands_dry_at(game.level, machine, ground(point)))
         machine.walk.leap.last_free = ground(point);
 }
@@ -103,7 +101,7 @@ bool leap_again(const Game& game, Machine& machine, float height) {
     Leap& leap = machine.walk.leap;
     if (!leap.chained) return false;
     leap.chained = false;
-    machine.y = height;
+    machine.pos.y = height;
     if (!leap_aim(game, machine, leap.landing2, 0, 0.5f)) return false;
     machine_enter_state(machine, MachineState::leap, leap.time);
     return true;
@@ -118,7 +116,7 @@ void machine_drift_step(Game& game, Machine& machine) {
     }
     knock_back_step(game.level, machine);
     crowd_step(game, machine);
-    machine.y = level_floor_at(game.level, machine.x, machine.z);
+    machine.pos.y = level_floor_at(game.level, ground(machine.pos));
     free_spot_step(game.level, machine);
 }
 
@@ -138,9 +136,9 @@ void charge_step(Game& game, Machine& machine, const MachineSense& sense) {
         return charge_end(machine, 0.6f,
                           {.kind = StepEventKind::impact, .a = 24, .b = radius + 46});
     }
-    const Vec2 before = ground(machine);
+    const Vec2 before = ground(machine.pos);
     const Vec2 ahead = before + walk.rush_dir * 8;
-    if (world_cell_is_wet(level, world_cell_at(ahead.x, ahead.z))) {
+    if (world_cell_is_wet(level, world_cell_at(ahead))) {
         machine.step_event = {.kind = StepEventKind::in_liquid};
         return;
     }
@@ -149,7 +147,7 @@ void charge_step(Game& game, Machine& machine, const MachineSense& sense) {
         walk.moved = true;
         walk.move_dir = walk.rush_dir;
     }
-    if (dot(ground(machine) - before, walk.rush_dir) < 0.7f * step)
+    if (dot(ground(machine.pos) - before, walk.rush_dir) < 0.7f * step)
         return charge_crash(level, machine);
     if (machine.state_time >= machine.state_length) charge_end(machine, 0.4f, {});
 }
@@ -160,19 +158,19 @@ bool leap_step(Game& game, Machine& machine) {
     const Vec3 point = leap_arc(leap.start, leap.velocity, std::min(machine.state_time, leap.time));
     if (machine.state_time < machine.state_length) {
         if (leap.falling)
-            machine.y = std::max(level_floor_at(level, machine.x, machine.z), point.y);
+            machine.pos.y = std::max(level_floor_at(level, ground(machine.pos)), point.y);
         else
             leap_fly(game, machine, point);
         return false;
     }
-    machine.x = leap.landing.x;
-    machine.z = leap.landing.z;
+    machine.pos.x = leap.landing.x;
+    machine.pos.z = leap.landing.z;
     if (leap_again(game, machine, point.y)) return false;
     if (!stands_dry_at(level, machine, leap.landing)) {
-        machine.x = leap.last_free.x;
-        machine.z = leap.last_free.z;
+        machine.pos.x = leap.last_free.x;
+        machine.pos.z = leap.last_free.z;
     }
-    machine.y = level_floor_at(level, machine.x, machine.z);
+    machine.pos.y = level_floor_at(level, ground(machine.pos));
     return true;
 }
 
@@ -182,6 +180,6 @@ void walk_phase_step(Machine& machine, Vec2 before) {
     const bool striding = machine.awake && stats.awake_walk_stride > 0;
     const float stride =
         (striding ? stats.awake_walk_stride : stats.walk_stride) * machine_scale(machine);
-    const float turns = length(ground(machine) - before) / stride;
+    const float turns = length(ground(machine.pos) - before) / stride;
     machine.walk.phase += TAU * (machine.walk.backing ? -turns : turns);
 }

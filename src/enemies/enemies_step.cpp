@@ -80,7 +80,7 @@ float sight_range(const Machine& machine) {
 
 // Seconds until a machine is sure of what it sees: more for what is far, or not before its eyes.
 float notice_seconds(const Machine& machine, Vec2 target) {
-    const Vec2 way = target - ground(machine);
+    const Vec2 way = target - ground(machine.pos);
     const float distance = std::min(length(way) / SIGHT_RANGE, 1.0f);
     const float off = angle_wrap(heading_of(way) - machine.yaw - machine.head_yaw);
     return (distance * distance * 0.7f + 0.08f) * (std::abs(off) > 1.5f ? 1.8f : 1);
@@ -105,7 +105,7 @@ void lose_sight_step(Machine& machine) {
 
 void notice_step(Machine& machine, Vec2 target, bool sees) {
     MachineSight& sight = machine.sight;
-    if (!sees || length(target - ground(machine)) >= sight_range(machine))
+    if (!sees || length(target - ground(machine.pos)) >= sight_range(machine))
         return lose_sight_step(machine);
     if (!machine.awake) {
         sight.notice += TICK / notice_seconds(machine, target);
@@ -126,15 +126,15 @@ void notice_step(Machine& machine, Vec2 target, bool sees) {
 }
 
 MachineSense sense_of(const Machine& machine, Vec3 target, bool sees) {
-    const Vec2 offset = ground(target) - ground(machine);
+    const Vec2 offset = ground(target) - ground(machine.pos);
     const float height = stats_of(machine.kind).height * machine_scale(machine);
-    const Vec3 eye{machine.x, machine.y + 0.55f * height, machine.z};
+    const Vec3 eye = raised(machine.pos, 0.55f * height);
     return {.target = target,
             .offset = offset,
             .ground_distance = std::max(length(offset), 0.001f),
             .eye_distance = length(target + Vec3{0, 34, 0} - eye),
             .sees = sees,
-            .same_level = std::abs(target.y - machine.y) <= 24};
+            .same_level = std::abs(target.y - machine.pos.y) <= 24};
 }
 
 // A hit, or the end of an attack, makes some machines jump aside. They do so between attacks and
@@ -206,7 +206,7 @@ void machine_track_target(Machine& machine, Vec2 target, bool sees) {
 
 MachineStepEvent machine_step(Game& game, Machine& machine, Vec3 target, bool sees) {
     if (machine.body) return chain_body_step(game, machine, target, sees);
-    const Vec2 before = ground(machine);
+    const Vec2 before = ground(machine.pos);
     if (machine.kind == MachineKind::boss_voidtyrant) shields_step(machine);
     machine.walk.moved = false;
     machine.turn.request = machine.turn.pitch_request = false;

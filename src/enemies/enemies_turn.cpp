@@ -43,7 +43,7 @@ struct Look {
 };
 
 Look look_at(const Machine& machine, Vec2 point) {
-    return {.angle = angle_wrap(heading_of(point - ground(machine)) - machine.yaw)};
+    return {.angle = angle_wrap(heading_of(point - ground(machine.pos)) - machine.yaw)};
 }
 
 Look machine_look(const Machine& machine, Vec3 target, bool sees) {
@@ -75,9 +75,9 @@ void head_step(Machine& machine, Vec3 target, bool sees) {
 
 float pitch_to_target(const Machine& machine, Vec3 target) {
     const float muzzle = stats_of(machine.kind).muzzle_height * machine_scale(machine);
-    const float distance = std::max(length(ground(target) - ground(machine)), 40.0f);
+    const float distance = std::max(length(ground(target) - ground(machine.pos)), 40.0f);
     const float limit = turning_of(machine.kind).head_pitch_limit;
-    return clamp(arc_tangent(target.y + 30 - machine.y - muzzle, distance), -limit, limit);
+    return clamp(arc_tangent(target.y + 30 - machine.pos.y - muzzle, distance), -limit, limit);
 }
 
 void pitch_step(Machine& machine, Vec3 target, bool sees) {

@@ -21,8 +21,8 @@ void coil_bite(Game& game, const Machine& machine) {
     const Vec3 head = machine.body->spine.joints[0];
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
-        const float rise = head.y - (marine.y - EYE_HEIGHT);
-        const float distance = length(ground(marine) - ground(head));
+        const float rise = head.y - (marine.pos.y - EYE_HEIGHT);
+        const float distance = length(ground(marine.pos) - ground(head));
         if (marine.alive && distance < attack.reach + 14 && rise > -10 && rise < 40)
             player_take_damage(game, i, int(attack.value));
     }
@@ -43,21 +43,18 @@ Vec2 breath_offset(Game& game, Vec2 way, uint8_t event, size_t events) {
 void serpent_breathe(Game& game, const Machine& machine, const Player& marine, uint8_t event) {
     constexpr float SPEED = PROJECTILE_SPEED[size_t(ProjectileType::breath)];
     const Vec3 head = machine.body->spine.joints[0];
-    const Vec2 lead = Vec2{marine.vel_x, marine.vel_z} * (0.4f * machine.sight.aim_skill);
+    const Vec2 lead = ground(marine.velocity) * (0.4f * machine.sight.aim_skill);
     const size_t events = machine_current_attack(machine).event_times.size();
-    const Vec2 offset = breath_offset(game, ground(marine) + lead - ground(head), event, events);
+    const Vec2 offset =
+        breath_offset(game, ground(marine.pos) + lead - ground(head), event, events);
     const Vec2 goal = ground(head) + offset;
-    const float floor = level_floor_at(game.level, goal.x, goal.z);
+    const float floor = level_floor_at(game.level, goal);
     const float seconds = clamp(length(offset) / 380, 0.45f, 1.6f);
     const float speed_scale = 1 + 0.1f * float(machine.tier);
     const Vec3 direction =
-        lob_velocity(head, {goal.x, floor + 4, goal.z}, seconds) * (1 / (SPEED * speed_scale));
-    game.projectiles.push_back({.x = head.x,
-                                .z = head.z,
-                                .y = head.y,
-                                .dx = direction.x,
-                                .dz = direction.z,
-                                .dy = direction.y,
+        lob_velocity(head, at_height(goal, floor + 4), seconds) * (1 / (SPEED * speed_scale));
+    game.projectiles.push_back({.pos = head,
+                                .dir = direction,
                                 .life = 3,
                                 .speed_scale = speed_scale,
                                 .type = ProjectileType::breath,
@@ -66,7 +63,7 @@ void serpent_breathe(Game& game, const Machine& machine, const Player& marine, u
 
 // From the middle of a marine to a piece of the body.
 float body_distance(const Player& marine, Vec3 a, Vec3 b) {
-    const Vec3 middle{marine.x, marine.y - 20, marine.z};
+    const Vec3 middle = raised(marine.pos, -20);
     const Vec3 piece = b - a;
     const float along = clamp(dot(middle - a, piece) / std::max(dot(piece, piece), 1e-9f), 0, 1);
     return length(middle - a - piece * along);
@@ -112,7 +109,7 @@ void serpent_lash_out(Game& game, Machine& machine) {
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         if (can_be_struck(machine, marine) && tail_touches(body, marine))
-            serpent_strike(game, machine, i, way_to(root, ground(marine)), 380, 200);
+            serpent_strike(game, machine, i, way_to(root, ground(marine.pos)), 380, 200);
     }
 }
 
@@ -121,11 +118,11 @@ void eruption_strike(Game& game, Vec3 hole) {
     constexpr float REACH = 150;
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const float distance = std::max(length(ground(marine) - ground(hole)), 1.0f);
-        const float rise = std::abs(marine.y - EYE_HEIGHT - hole.y);
+        const float distance = std::max(length(ground(marine.pos) - ground(hole)), 1.0f);
+        const float rise = std::abs(marine.pos.y - EYE_HEIGHT - hole.y);
         if (!marine.alive || distance >= REACH || rise >= 60) continue;
         const float force = 1 - 0.5f * distance / REACH;
-        marine_shove(marine, way_to(ground(hole), ground(marine)), 300 * force, 320 * force);
+        marine_shove(marine, way_to(ground(hole), ground(marine.pos)), 300 * force, 320 * force);
         player_take_damage(game, i, int(24 * force));
     }
 }
@@ -151,7 +148,7 @@ void serpent_break_through(Game& game, size_t index) {
     if (!body.surface_point && body.recent_surfacings.empty()) return;
     const Vec3 place =
         body.surface_point ? *body.surface_point : body.recent_surfacings.back().point;
-    const Vec3 hole{place.x, level_floor_at(game.level, place.x, place.z), place.z};
+    const Vec3 hole = at_height(place, level_floor_at(game.level, ground(place)));
     const bool erupts = machine.state == MachineState::leap;
     particles_burst(game, hole + Vec3{0, 6, 0}, erupts ? 40 : 22, 0x584838, 320, 7);
     particles_burst(game, hole + Vec3{0, 4, 0}, 18, 0x3A3430, 200, 11);

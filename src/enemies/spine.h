@@ -28,9 +28,7 @@ struct BodyPiece {
 };
 
 struct SegmentFrame {
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float yaw = 0;
     float pitch = 0;
     float roll = 0;

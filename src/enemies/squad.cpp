@@ -15,11 +15,11 @@ constexpr uint8_t HIGHEST_ID = 231;  // the ids above name titans
 constexpr float FARTHEST_SIGHT = 2200;
 
 Vec3 position(const Machine& machine) {
-    return {machine.x, machine.y, machine.z};
+    return machine.pos;
 }
 
 Vec3 position(const Player& marine) {
-    return {marine.x, marine.y, marine.z};
+    return marine.pos;
 }
 
 uint8_t next_id(uint8_t id) {
@@ -72,7 +72,7 @@ void targets_pick(Game& game) {
 float marine_light(const Game& game, size_t target) {
     const Squad& squad = game.squad;
     if (target < squad.marine_watch.size() && squad.marine_watch[target].fire_memory > 0) return 1;
-    const Cell cell = world_cell_at(game.players[target].x, game.players[target].z);
+    const Cell cell = world_cell_at(ground(game.players[target].pos));
     if (!world_has_cell(game.level, cell)) return 1;
     const size_t index = world_index(game.level, cell);
     return index < squad.cell_light.size() ? squad.cell_light[index] : 1;
@@ -82,9 +82,8 @@ float sight_range(const Game& game, const Machine& machine, size_t target) {
     const Player& marine = game.players[target];
     const float light = marine_light(game, target);
     const float range = machine.awake ? 1000 * light + 420 : (0.5f * light + 0.5f) * 760;
-    const float storm =
-        std::max(world_storm_exposure_at(game.level, marine.x, marine.z).exposure,
-                 world_storm_exposure_at(game.level, machine.x, machine.z).exposure);
+    const float storm = std::max(world_storm_exposure_at(game.level, ground(marine.pos)).exposure,
+                                 world_storm_exposure_at(game.level, ground(machine.pos)).exposure);
     return storm > 0 ? std::min(range, FARTHEST_SIGHT) * (1 - 0.75f * storm) : range;
 }
 
@@ -102,13 +101,13 @@ bool blast_hides(const Game& game, Vec2 from, Vec2 to) {
 
 bool machine_sees(const Game& game, const Machine& machine, size_t target) {
     const Player& marine = game.players[target];
-    const Vec2 there = ground(marine);
-    const float distance = length(there - ground(machine));
+    const Vec2 there = ground(marine.pos);
+    const float distance = length(there - ground(machine.pos));
     if (distance > FARTHEST_SIGHT) return false;
     if (!is_boss_kind(machine.kind) && distance > sight_range(game, machine, target)) return false;
-    if (blast_hides(game, ground(machine), there)) return false;
+    if (blast_hides(game, ground(machine.pos), there)) return false;
     return world_line_clear_of_props(game.level, machine_aim_point(machine),
-                                     {marine.x, marine.y - 6, marine.z});
+                                     raised(marine.pos, -6));
 }
 
 // An attack from behind is announced, and so is a repair; else what the step has asked for.
@@ -131,7 +130,7 @@ MachineStepEvent machine_tick(Game& game, size_t index, size_t target) {
 
     const MachineState before = machine.state;
     const MachineStepEvent event =
-        machine_step(game, machine, {marine.x, marine.y - EYE_HEIGHT, marine.z}, sees);
+        machine_step(game, machine, raised(marine.pos, -EYE_HEIGHT), sees);
     const SquadAlertKind alert = alert_of(machine, before);
     if (alert != SquadAlertKind::none) squad_post_alert(game, index, alert);
     machine.tactic.squad_signal = SquadAlertKind::none;

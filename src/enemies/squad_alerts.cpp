@@ -15,7 +15,7 @@ bool tells_where(SquadAlertKind kind) {
 }
 
 bool is_in_earshot(const Level& level, const Machine& machine, Vec3 source) {
-    const float distance = length(ground(machine) - ground(source));
+    const float distance = length(ground(machine.pos) - ground(source));
     if (distance <= 1 || distance >= 430) return false;  // the caller itself stands at the source
     return distance < 215 ||
            world_line_clear_of_props(level, source + Vec3{0, 40, 0}, machine_aim_point(machine));
@@ -52,12 +52,10 @@ void squad_post_alert(Game& game, size_t machine, SquadAlertKind kind) {
     squad.alerts.push_back(
         {.seq = squad.alert_seq, .machine = caller.id, .kind = kind, .fresh = true});
     if (!tells_where(kind) || !caller.sight.last_seen) return;
-    squad.alert_positions.push_back({
-        .point = *caller.sight.last_seen,
-        .source = {caller.x, caller.y, caller.z},
-        .time = 0.7f,
-        .wakes_sleepers = true
-    });
+    squad.alert_positions.push_back({.point = *caller.sight.last_seen,
+                                     .source = caller.pos,
+                                     .time = 0.7f,
+                                     .wakes_sleepers = true});
 }
 
 void squad_hear_alerts(Game& game) {

@@ -46,7 +46,7 @@ bool is_leaping(const Machine& machine) {
 float rush_score(const Game& game, size_t index) {
     const Machine& machine = game.machines[index];
     const size_t target = game.squad.machine_targets[index] % game.players.size();
-    const float distance = length(ground(machine) - ground(game.players[target]));
+    const float distance = length(ground(machine.pos) - ground(game.players[target].pos));
     const float watched = machine.in_view ? std::min(machine.sight.aimed_at_time, 1.0f) + 1.2f : 0;
     const MachineTactic& tactic = machine.tactic;
     const bool in_its_turn = tactic.rush_role && tactic.role_time < 5;
@@ -81,7 +81,7 @@ float flank_angle(const Game& game, size_t index, size_t place) {
     const size_t target = game.squad.machine_targets[index];
     const Player& marine = game.players[std::min(target, game.players.size() - 1)];
     const bool flees = game.squad.marine_watch[std::min<size_t>(target, 3)].retreating;
-    const float base = flees ? heading_of({marine.vel_x, marine.vel_z}) : marine.yaw + PI;
+    const float base = flees ? heading_of(ground(marine.velocity)) : marine.yaw + PI;
     return angle_wrap(base + OFFSETS[place % OFFSETS.size()]);
 }
 
@@ -144,7 +144,7 @@ Machine* recruit_find(Game& game, const Machine& spotter) {
     for (Machine& machine : game.machines) {
         if (&machine == &spotter || !can_spot(machine)) continue;
         if (machine.tactic.mode != TacticMode::none) continue;
-        const float distance = length(ground(machine) - ground(spotter));
+        const float distance = length(ground(machine.pos) - ground(spotter.pos));
         const float score = distance + (machine.sight.unseen_time > 0.5f ? 300.0f : 0);
         if (distance >= 800 || score >= least) continue;
         least = score;
@@ -171,11 +171,8 @@ void squad_spotter_step(Game& game) {
     Machine* spotter = spotter_find(game);
     if (!spotter) return;
     if (spotter->sight.last_seen)
-        game.squad.alert_positions.push_back({
-            .point = *spotter->sight.last_seen,
-            .source = {spotter->x, spotter->y, spotter->z},
-            .time = 0.5f
-        });
+        game.squad.alert_positions.push_back(
+            {.point = *spotter->sight.last_seen, .source = spotter->pos, .time = 0.5f});
     Machine* recruit = recruit_find(game, *spotter);
     if (!recruit) return;
     spotter->tactic.spotter = true;

@@ -31,7 +31,7 @@ const Machine* nearest_hunter(const Game& game, size_t target) {
         const Machine& machine = game.machines[i];
         if (!machine.alive || !machine.awake || machine.sight.unseen_time >= 5) continue;
         if (game.squad.machine_targets[i] != target) continue;
-        const float distance = length(ground(machine) - ground(game.players[target]));
+        const float distance = length(ground(machine.pos) - ground(game.players[target].pos));
         if (distance >= least) continue;
         least = distance;
         nearest = &machine;
@@ -49,14 +49,14 @@ void marine_watch_step(const Game& game, size_t target, MarineWatch& watch) {
         watch.camping = watch.rushing = watch.retreating = false;
         return;
     }
-    const Vec2 way = ground(*hunter) - ground(marine);
+    const Vec2 way = ground(hunter->pos) - ground(marine.pos);
     const float speed =
-        dot({marine.vel_x, marine.vel_z}, way) / std::max(length(way), 1.0f) / (RUN_PACE * 320);
+        dot(ground(marine.velocity), way) / std::max(length(way), 1.0f) / (RUN_PACE * 320);
     watch.approach += (speed - watch.approach) / 180;
-    if (length(ground(marine) - watch.anchor) <= 95) {
+    if (length(ground(marine.pos) - watch.anchor) <= 95) {
         watch.anchor_time += TICK;
     } else {
-        watch.anchor = ground(marine);
+        watch.anchor = ground(marine.pos);
         watch.anchor_time = 0;
     }
     watch.camping = watch.anchor_time > 4;
@@ -74,7 +74,7 @@ void marines_watch(Game& game) {
 
 void view_step(Machine& machine, const Player& marine) {
     MachineSight& sight = machine.sight;
-    const Vec2 way = ground(machine) - ground(marine);
+    const Vec2 way = ground(machine.pos) - ground(marine.pos);
     const float off = std::abs(angle_wrap(heading_of(way) - marine.yaw));
     const bool sees = sight.time > 0;
     machine.in_view = sees && off < 0.78f;
@@ -159,10 +159,10 @@ void crowd_push_step(const Game& game, Machine& machine) {
     machine.sight.look_point.reset();
     for (const Machine& other : game.machines) {
         if (&other == &machine || !other.alive) continue;
-        const Vec2 way = ground(machine) - ground(other);
+        const Vec2 way = ground(machine.pos) - ground(other.pos);
         const float distance = length(way);
         if (!machine.sight.look_point && distance < 260 && other.walk.moved)
-            machine.sight.look_point = ground(other);
+            machine.sight.look_point = ground(other.pos);
         if (distance <= 0.01f || distance >= ROOM || lies_below(other)) continue;
         machine.walk.crowd_push += way * ((1 - distance / ROOM) / distance);
     }
@@ -182,7 +182,7 @@ void mend_target_step(const Game& game, Machine& warlock) {
     for (const Machine& ally : game.machines) {
         if (ally.id == warlock.id || !ally.alive || ally.sealed || ally.closed) continue;
         const float health = float(ally.health) / float(ally.max_health);
-        if (health >= lowest || length(ground(ally) - ground(warlock)) >= 470) continue;
+        if (health >= lowest || length(ground(ally.pos) - ground(warlock.pos)) >= 470) continue;
         if (!world_line_clear_of_props(game.level, machine_aim_point(warlock),
                                        machine_aim_point(ally)))
             continue;

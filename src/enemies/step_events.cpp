@@ -75,18 +75,18 @@ SolidHit beam_show(Game& game, const Machine& machine, const MachineBeam& beam, 
 bool beam_touches(const Player& marine, const MachineBeam& beam, float length_now) {
     const Vec2 way = ground(beam.direction);
     const float along =
-        dot(ground(marine) - ground(beam.start), way) / std::max(dot(way, way), 0.0001f);
+        dot(ground(marine.pos) - ground(beam.start), way) / std::max(dot(way, way), 0.0001f);
     const Vec3 point = beam.start + beam.direction * along;
-    const float rise = point.y - (marine.y - EYE_HEIGHT);
+    const float rise = point.y - (marine.pos.y - EYE_HEIGHT);
     return marine.alive && along > 0 && along < length_now + 14 && rise > -4 && rise < 58 &&
-           length(ground(marine) - ground(point)) < 20;
+           length(ground(marine.pos) - ground(point)) < 20;
 }
 
 // Shots of marines that cross a beam burn out.
 void beam_burn_shots(Game& game, const MachineBeam& beam, float length_now) {
     for (Projectile& shot : game.projectiles) {
         if (!shot.from_marine || shot.damage <= 0) continue;
-        const Vec3 offset = Vec3{shot.x, shot.y, shot.z} - beam.start;
+        const Vec3 offset = shot.pos - beam.start;
         const float along = clamp(dot(offset, beam.direction), 0, length_now);
         if (length(offset - beam.direction * along) < 20) shot.damage = 0;
     }
@@ -109,10 +109,11 @@ Vec3 beam_direction(const Game& game, const Machine& machine, Vec3 muzzle, float
     const Vec3 view = view_direction(machine.yaw, machine.pitch);
     float nearest = reach;
     for (const Player& marine : game.players)
-        if (marine.alive) nearest = std::min(nearest, length(ground(marine) - ground(machine)));
+        if (marine.alive)
+            nearest = std::min(nearest, length(ground(marine.pos) - ground(machine.pos)));
     if (nearest >= reach) return view;
     const float height = stats_of(machine.kind).muzzle_height * machine_scale(machine);
-    const Vec3 eyes{machine.x, machine.y + height, machine.z};
+    const Vec3 eyes = raised(machine.pos, height);
     const float along = nearest / std::max(std::abs(cosine(machine.pitch)), 0.2f);
     return way_to(muzzle, eyes + view * along);
 }
@@ -124,12 +125,8 @@ Vec3 cannon_direction(const Machine& machine, Vec3 muzzle, float yaw) {
 
 MachineBeam spear_sight(const Machine& machine, float reach) {
     const Vec2 facing = heading_direction(machine.yaw);
-    const Vec2 edge = ground(machine) + facing * machine_radius(machine);
-    return {
-        SIGHT, {edge.x,   machine.y + 40, edge.z  },
-         {facing.x, 0,              facing.z},
-         reach
-    };
+    const Vec2 edge = ground(machine.pos) + facing * machine_radius(machine);
+    return {SIGHT, at_height(edge, machine.pos.y + 40), at_height(facing, 0), reach};
 }
 
 std::optional<MachineBeam> beam_of(const Game& game, size_t index) {
@@ -185,8 +182,8 @@ void machine_sweep(Game& game, const Machine& machine, float from, float to) {
     const float scale = machine_scale(machine);
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
-        const Vec2 offset = ground(marine) - ground(machine);
-        const float rise = marine.y - EYE_HEIGHT - machine.y;
+        const Vec2 offset = ground(marine.pos) - ground(machine.pos);
+        const float rise = marine.pos.y - EYE_HEIGHT - machine.pos.y;
         const float turn = angle_wrap(heading_of(offset) - from);
         if (!marine.alive || rise <= -45 || rise >= 26 * scale) continue;
         if (turn >= 0 && turn <= to - from && length(offset) < attack.reach * scale)
@@ -197,13 +194,13 @@ void machine_sweep(Game& game, const Machine& machine, float from, float to) {
 // --- Drillers
 
 void driller_surface(Game& game, const Machine& machine) {
-    particles_burst(game, {machine.x, machine.y + 4, machine.z}, 22, 0x584838, 210, 4.5f);
+    particles_burst(game, raised(machine.pos, 4), 22, 0x584838, 210, 4.5f);
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const float rise = std::abs(marine.y - EYE_HEIGHT - machine.y);
-        const float distance = length(ground(marine) - ground(machine));
+        const float rise = std::abs(marine.pos.y - EYE_HEIGHT - machine.pos.y);
+        const float distance = length(ground(marine.pos) - ground(machine.pos));
         if (!marine.alive || distance >= 66 || rise >= 34) continue;
-        marine_shove(marine, way_to(ground(machine), ground(marine)), 170, 230);
+        marine_shove(marine, way_to(ground(machine.pos), ground(marine.pos)), 170, 230);
         player_take_damage(game, i, 18);
     }
 }
@@ -214,10 +211,8 @@ void mine_lay(Game& game, const Machine& machine) {
         return shot.type == ProjectileType::mine && !shot.from_marine;
     };
     if (std::ranges::count_if(game.projectiles, is_mine) >= MINES) return;
-    game.projectiles.push_back({.x = machine.x,
-                                .z = machine.z,
-                                .y = machine.y + 4,
-                                .dx = 1,
+    game.projectiles.push_back({.pos = raised(machine.pos, 4),
+                                .dir = Vec3{1},
                                 .life = 25,
                                 .damage = 10,
                                 .type = ProjectileType::mine});
@@ -249,7 +244,8 @@ void machine_mend(Game& game, size_t index) {
 void machine_drown(Game& game, size_t index) {
     const Machine& machine = game.machines[index];
     const Vec2 facing = heading_direction(machine.yaw);
-    machine_take_damage(game, index, machine.health, ground(machine) - facing * 50, facing * 240);
+    machine_take_damage(game, index, machine.health, ground(machine.pos) - facing * 50,
+                        facing * 240);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ constexpr float PLACE_ROOM = 96;  // between the places of two machines
 constexpr int NO_LIMIT = 1000;
 
 Vec2 ground(const CoverPoint& point) {
-    return {point.x, point.z};
+    return ground(point.pos);
 }
 
 float angle_between(float a, float b) {
@@ -51,7 +51,7 @@ bool has_line(const TacticContext& context, Vec3 from, float target_height) {
 }
 
 bool is_hidden(const TacticContext& context, const CoverPoint& point) {
-    return !has_line(context, {point.x, point.y + 46, point.z}, 45);
+    return !has_line(context, raised(point.pos, 46), 45);
 }
 
 // Hidden itself, with a place beside it from which to shoot. Gives up after `most_tests` lines.
@@ -66,7 +66,7 @@ std::optional<PeekSpot> peek_find(const TacticContext& context, std::span<const 
         for (size_t i = 0; i < point.peek_count; ++i) {
             const Vec2 spot = point.peek_spots[i];
             ++tests;
-            if (has_line(context, {spot.x, point.y + 38, spot.z}, 39))
+            if (has_line(context, at_height(spot, point.pos.y + 38), 39))
                 return {
                     {place, spot}
                 };
@@ -91,7 +91,7 @@ std::optional<size_t> tactic_flank_point(const TacticContext& context, Vec2 anch
         const Vec2 way = ground(point) - target;
         const float side = heading_of(way);
         const bool fits = length(way) >= 150 && length(way) < 420 &&
-                          std::abs(point.y - context.target.y) < 60 &&
+                          std::abs(point.pos.y - context.target.y) < 60 &&
                           angle_between(side, anchor_side) > 1.2f;
         if (!fits) return {};
         const float off_its_way =
@@ -110,14 +110,13 @@ std::optional<size_t> tactic_firing_point(const TacticContext& context) {
         const float way = length(ground(point) - ::ground(context.me));
         const float range = length(ground(point) - ::ground(context.target));
         const bool fits = way < context.reach && range >= 220 && range < 650 &&
-                          std::abs(point.y - context.me.y) < 60;
+                          std::abs(point.pos.y - context.me.y) < 60;
         if (!fits) return {};
         return way - 0.6f * point.openness;
     });
     for (const size_t place : places) {
         const CoverPoint& point = context.points[place];
-        if (!is_taken(context, point) && has_line(context, {point.x, point.y + 60, point.z}, 30))
-            return place;
+        if (!is_taken(context, point) && has_line(context, raised(point.pos, 60), 30)) return place;
     }
     return {};
 }
@@ -126,7 +125,7 @@ std::optional<PeekSpot> tactic_peek_cover(const TacticContext& context) {
     const auto places = places_rank(context, [&](const CoverPoint& point) -> std::optional<float> {
         const float way = length(ground(point) - ::ground(context.me));
         const bool fits = length(ground(point) - ::ground(context.target)) > 130 && way >= 40 &&
-                          way < context.reach && std::abs(point.y - context.me.y) < 60;
+                          way < context.reach && std::abs(point.pos.y - context.me.y) < 60;
         if (!fits) return {};
         return 260 * point.cell_light + 0.5f * way;
     });
@@ -139,7 +138,7 @@ std::optional<PeekSpot> tactic_fallback_cover(const TacticContext& context) {
         const float way = length(ground(point) - ::ground(context.me));
         const float range = length(ground(point) - ::ground(context.target));
         const bool fits =
-            way >= 20 && way < context.reach && std::abs(point.y - context.me.y) <= 60;
+            way >= 20 && way < context.reach && std::abs(point.pos.y - context.me.y) <= 60;
         if (!fits) return {};
         return (range < 150 ? 400.0f : 0) + way + 1.5f * std::max(distance - range, 0.0f) -
                (context.hurt && has_ally_near(context, point) ? 130.0f : 0);

@@ -33,20 +33,20 @@ TacticContext context_of(const Game& game, const Machine& machine, Vec2 last_see
     TacticContext context{
         .points = game.squad.cover_points,
         .game = game,
-        .me = {machine.x,    machine.y,    machine.z  },
-        .target = { last_seen.x, level_floor_at(game.level, last_seen.x, last_seen.z), last_seen.z},
+        .me = machine.pos,
+        .target = at_height(last_seen, level_floor_at(game.level, last_seen)),
         .reach = clamp(machine_speed(machine) * RUN_PACE * 8, 240, 460),
         .hurt = 3 * machine.health < machine.max_health,
     };
     for (const Machine& other : game.machines) {
         if (&other == &machine || !other.alive) continue;
         if (other.tactic.claimed_point) add_if_room(context.claimed, *other.tactic.claimed_point);
-        if (other.awake) add_if_room(context.allies, ground(other));
+        if (other.awake) add_if_room(context.allies, ground(other.pos));
     }
     const size_t target = game.squad.machine_targets[size_t(&machine - game.machines.data())];
     if (target >= game.players.size()) return context;
     const Player& marine = game.players[target];
-    context.target_velocity = {marine.vel_x, marine.vel_z};
+    context.target_velocity = ground(marine.velocity);
     const auto& watches = game.squad.marine_watch;
     context.retreating = target < watches.size() && watches[target].retreating &&
                          length(context.target_velocity) > 60;
@@ -60,9 +60,10 @@ const Machine* refuge_find(const Game& game, const Machine& machine, Vec2 last_s
     for (const Machine& ally : game.machines) {
         if (ally.id == machine.id || !ally.alive || ally.sealed || ally.closed) continue;
         if (2 * ally.health <= ally.max_health || ally.tactic.mode == TacticMode::regroup) continue;
-        const float distance = length(ground(ally) - ground(machine));
+        const float distance = length(ground(ally.pos) - ground(machine.pos));
         if (distance < 120 || distance >= 900) continue;
-        if (length(ground(ally) - last_seen) >= length(ground(machine) - last_seen)) continue;
+        if (length(ground(ally.pos) - last_seen) >= length(ground(machine.pos) - last_seen))
+            continue;
         const float score = distance - (ally.kind == MachineKind::warlock ? 500.0f : 0);
         if (score >= least) continue;
         least = score;
@@ -75,7 +76,7 @@ bool regroup_begin(const Game& game, Machine& machine, Vec2 last_seen) {
     const Machine* refuge = refuge_find(game, machine, last_seen);
     if (!refuge) return false;
     machine.tactic.claimed_point.reset();
-    machine.tactic.point = ground(*refuge);
+    machine.tactic.point = ground(refuge->pos);
     machine_start_tactic(machine, TacticMode::regroup, 6);
     machine.tactic.squad_signal = SquadAlertKind::falling_back;
     return true;
@@ -83,7 +84,7 @@ bool regroup_begin(const Game& game, Machine& machine, Vec2 last_seen) {
 
 void claim(Machine& machine, const TacticContext& context, size_t point) {
     machine.tactic.claimed_point = point;
-    machine.tactic.point = {context.points[point].x, context.points[point].z};
+    machine.tactic.point = ground(context.points[point].pos);
 }
 
 bool point_begin(Machine& machine, const TacticContext& context, std::optional<size_t> point) {
@@ -106,7 +107,7 @@ bool flank_begin(const Game& game, Machine& machine, const TacticContext& contex
     const auto spotter = std::ranges::find_if(game.machines, [&](const Machine& other) {
         return &other != &machine && other.alive && other.tactic.spotter;
     });
-    const Vec2 anchor = ground(spotter == game.machines.end() ? machine : *spotter);
+    const Vec2 anchor = ground((spotter == game.machines.end() ? machine : *spotter).pos);
     if (!point_begin(machine, context, tactic_flank_point(context, anchor))) return false;
     machine.tactic.squad_signal = SquadAlertKind::flanking;
     return true;

@@ -120,7 +120,7 @@ void titan_enter_phase(Titan&, TitanPhase) {}
 
 void titan_move_step(Game&, Titan&, float, float, const TitanTarget&, uint32_t) {}
 
-void titan_turn_toward(Titan&, float, float, float) {}
+void titan_turn_toward(Titan&, Vec2, float) {}
 
 Vec3 titan_aim_direction(float, TitanKind, Vec3) {
     return {};
@@ -133,4 +133,4 @@ void titan_volley_shot(Game&, size_t, uint8_t, VolleyKind) {}
 
 void titan_volley_lines(Game&) {}
 
-void titan_drop_shell(Game&, float, float) {}
+void titan_drop_shell(Game&, Vec2) {}

@@ -61,9 +61,7 @@ std::string_view sector_giant_display_name(const Game& game);
 
 // A marine as a titan sees it. `alive` is 2 when there is no target.
 struct TitanTarget {
-    float x = 0;
-    float y = 0;  // of the eye
-    float z = 0;
+    Vec3 pos{};  // of the eye
     uint8_t id = 0;
     uint8_t alive = 2;
 };
@@ -91,7 +89,7 @@ void titan_enter_phase(Titan& titan, TitanPhase phase);
 // `cycle_level` is 0..4.
 void titan_move_step(Game& game, Titan& titan, float walk_len, float stride_length,
                      const TitanTarget& target, uint32_t cycle_level);
-void titan_turn_toward(Titan& titan, float x, float z, float rate);
+void titan_turn_toward(Titan& titan, Vec2 at, float rate);
 Vec3 titan_aim_direction(float yaw, TitanKind kind, Vec3 direction);
 
 void titan_volley_step(Game& game, Titan& titan, const TitanRig& form, const Rig& rig,
@@ -99,4 +97,4 @@ void titan_volley_step(Game& game, Titan& titan, const TitanRig& form, const Rig
                        std::vector<FightEvent>& events);
 void titan_volley_shot(Game& game, size_t titan, uint8_t shot, VolleyKind volley);
 void titan_volley_lines(Game& game);
-void titan_drop_shell(Game& game, float x, float z);
+void titan_drop_shell(Game& game, Vec2 at);

@@ -188,8 +188,7 @@ struct TitanRig {
 
 // An upright cylinder in place of a low part of a posed titan; marines cannot walk through it.
 struct TitanColumn {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float radius = 0;
     float bottom = 0;
     float top = 0;

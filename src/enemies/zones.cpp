@@ -148,7 +148,8 @@ bool attack_opens(const Machine& machine) {
 // From the machine's own frame into the world.
 Vec3 world_point(const Machine& machine, Vec3 p, float yaw) {
     const auto [c, s] = heading_direction(yaw);
-    return {machine.x + c * p.x - s * p.z, machine.y + p.y, machine.z + s * p.x + c * p.z};
+    return {machine.pos.x + c * p.x - s * p.z, machine.pos.y + p.y,
+            machine.pos.z + s * p.x + c * p.z};
 }
 
 }  // namespace

@@ -120,7 +120,7 @@ std::vector<Face> cell_faces(const Level& level, Cell cell) {
 // --- Their light ---
 
 Vec3 lamp_light(const Level& level, const CanvasLight& lamp, Vec3 point, Vec3 normal) {
-    const Vec3 place{lamp.x, lamp.y, lamp.z};
+    const Vec3 place = lamp.pos;
     const Vec3 eye = point + normal * OFF_SURFACE;
     const Vec3 way = place - eye;
     if (dot(way, way) >= lamp.radius * lamp.radius || dot(normal, way) <= 0) return {};
@@ -128,7 +128,7 @@ Vec3 lamp_light(const Level& level, const CanvasLight& lamp, Vec3 point, Vec3 no
     if (distance >= lamp.radius || !world_line_of_sight(level, eye, place)) return {};
     const float near = 1 - distance / lamp.radius;
     const float slope = dot(normal, place - point) / distance;
-    return Vec3{lamp.r, lamp.g, lamp.b} * (near * near * (0.7f * slope + 0.3f));
+    return lamp.colour * (near * near * (0.7f * slope + 0.3f));
 }
 
 LightGrid face_light(const Level& level, const std::vector<CanvasLight>& lamps, const Face& face) {
@@ -149,14 +149,13 @@ std::vector<CanvasLight> lamp_lights(const Level& level) {
     std::vector<CanvasLight> lights;
     for (const Lamp& lamp : level.lamps) {
         const float strength = 0.78f * (lamp.flickers ? 0.45f : 1);
-        lights.push_back({.x = lamp.x,
-                          .y = lamp.y,
-                          .z = lamp.z,
-                          .r = lamp.r * strength,
-                          .g = lamp.g * strength,
-                          .b = lamp.b * strength,
-                          .radius = lamp.range,
-                          .shadow_scale = 1 / CELL_SIZE});
+        lights.push_back({
+            .pos = lamp.pos,
+            .colour =
+                Vec3{lamp.colour.x * strength, lamp.colour.y * strength, lamp.colour.z * strength},
+            .radius = lamp.range,
+            .shadow_scale = 1 / CELL_SIZE
+        });
     }
     return lights;
 }

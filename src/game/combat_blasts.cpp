@@ -42,7 +42,7 @@ float flat_distance(Vec3 way) {
 void blast_eyes(Game& game, const Blast& blast) {
     for (size_t i = 0; i < game.level.eyes.size(); ++i) {
         const Eye& eye = game.level.eyes[i];
-        const Vec3 point{eye.x, eye.y, eye.z};
+        const Vec3 point = eye.pos;
         const float distance = length(point - blast.centre) - EYE_RADIUS;
         if (distance < blast.params.radius)
             eye_take_hit(game, i, damage_at(blast, std::max(distance, 0.0f)), point);
@@ -175,7 +175,7 @@ void blast_lens(Game& game, const Machine& machine, const Rig* rig, const Blast&
 
 void blast_machine(Game& game, size_t index, const Blast& blast) {
     const Machine& machine = game.machines[index];
-    const Vec3 feet{machine.x, machine.y, machine.z};
+    const Vec3 feet = machine.pos;
     BodyPoint struck{feet, flat_distance(feet - blast.centre + Vec3{0, 20, 0})};
     if (machine.body) struck = chain_body_distance(game, index, blast);
     if (struck.distance >= blast.params.radius) return;
@@ -201,7 +201,7 @@ void blast_projectiles(Game& game, const Blast& blast) {
         const bool is_target =
             shot.from_marine != blast.params.by_marine || shot.type == ProjectileType::mine;
         if (!is_target || shot.damage <= 0) continue;
-        if (length(Vec3{shot.x, shot.y, shot.z} - blast.centre) < blast.params.radius)
+        if (length(shot.pos - blast.centre) < blast.params.radius)
             shot.damage -= blast.params.amount;
     }
 }
@@ -216,9 +216,9 @@ void blast_props(Game& game, const Blast& blast) {
     for (size_t i = 0; i < props.size(); ++i) {
         const Prop& prop = props[i];
         if (!prop.standing) continue;
-        const float floor = level_floor_at(game.level, prop.x, prop.z);
+        const float floor = level_floor_at(game.level, prop.pos);
         const float distance =
-            flat_distance(Vec3{prop.x, floor + prop.height / 2, prop.z} - blast.centre);
+            flat_distance(at_height(prop.pos, floor + prop.height / 2) - blast.centre);
         if (distance < blast.params.radius) hits.push_back({i, damage_at(blast, distance)});
     }
     for (const auto& [prop, damage] : hits) prop_take_hit(game, prop, damage);
@@ -227,9 +227,9 @@ void blast_props(Game& game, const Blast& blast) {
 void marine_knock(Player& marine, Vec2 way, float share, bool by_marine) {
     const float aside = by_marine ? 190 : 150;
     const float up = by_marine ? 640 : 150;  // enough for a jump on one's own rocket
-    marine.vel_x += share * aside * way.x;
-    marine.vel_z += share * aside * way.z;
-    marine.vspeed += share * up;
+    marine.velocity.x += share * aside * way.x;
+    marine.velocity.z += share * aside * way.z;
+    marine.velocity.y += share * up;
     if (share * up > 0) marine.on_ground = false;
 }
 
@@ -237,9 +237,9 @@ void blast_marines(Game& game, const Blast& blast) {
     const BlastParams& params = blast.params;
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const Vec2 way = Vec2{marine.x, marine.z} - ground(blast.centre);
+        const Vec2 way = ground(marine.pos) - ground(blast.centre);
         const float distance = std::max(length(way), 0.001f);
-        const float height = marine.y - EYE_HEIGHT - (blast.centre.y - 20);
+        const float height = marine.pos.y - EYE_HEIGHT - (blast.centre.y - 20);
         if (!marine.alive || distance >= params.radius || std::abs(height) > 110) continue;
         const float share = 1 - distance / params.radius;
         const int damage = truncate_to<int>(share * float(params.marine_amount));

@@ -14,17 +14,17 @@
 namespace {
 
 float feet_above(const Player& marine, const Machine& machine) {
-    return marine.y - EYE_HEIGHT - machine.y;
+    return marine.pos.y - EYE_HEIGHT - machine.pos.y;
 }
 
 // Thrown away from the machine, whichever way that is.
 void shove_away(const Machine& machine, Player& marine, float strength, float lift) {
-    marine_shove(marine, way_to(ground(machine), ground(marine)), strength, lift);
+    marine_shove(marine, way_to(ground(machine.pos), ground(marine.pos)), strength, lift);
 }
 
 // A wide cone; who stands right against the machine is hit behind its back too.
 bool blow_reaches(const Machine& machine, const Player& marine, float reach) {
-    const Vec2 offset = ground(marine) - ground(machine);
+    const Vec2 offset = ground(marine.pos) - ground(machine.pos);
     const float distance = length(offset);
     if (!marine.alive || distance > reach) return false;
     const float rise = feet_above(marine, machine);
@@ -64,13 +64,13 @@ void machine_attack_spear(Game& game, size_t index) {
     const MachineAttack& attack = machine_current_attack(machine);
     const float scale = machine_scale(machine);
     const Vec2 facing = heading_direction(machine.yaw);
-    const Vec3 origin{machine.x, machine.y + 40 * scale, machine.z};
-    const Vec3 direction{facing.x, 0, facing.z};
+    const Vec3 origin = raised(machine.pos, 40 * scale);
+    const Vec3 direction = at_height(facing, 0);
     const float reach =
         world_ray_march(game.level, origin, direction, attack.reach * scale).distance + 14;
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const Vec2 offset = ground(marine) - ground(machine);
+        const Vec2 offset = ground(marine.pos) - ground(machine.pos);
         const float along = dot(offset, facing);
         const float across = std::abs(offset.z * facing.x - offset.x * facing.z);
         const float up = std::abs(feet_above(marine, machine));
@@ -85,21 +85,21 @@ void machine_attack_spear(Game& game, size_t index) {
 
 void marine_shove(Player& marine, Vec2 direction, float strength, float lift) {
     if (marine.state != IN_PLAY) return;
-    marine.vel_x += direction.x * strength;
-    marine.vel_z += direction.z * strength;
-    marine.vspeed += lift;
+    marine.velocity.x += direction.x * strength;
+    marine.velocity.z += direction.z * strength;
+    marine.velocity.y += lift;
     marine.on_ground = false;
 }
 
 void machine_slam(Game& game, size_t index, int damage, float radius) {
     const Machine& machine = game.machines[index];
     const float body = machine_radius(machine);
-    particles_burst(game, {machine.x, machine.y + 3, machine.z}, radius > 60 ? 14 : 5, 0x4A4640,
-                    radius + 60, 0.12f * body);
+    particles_burst(game, raised(machine.pos, 3), radius > 60 ? 14 : 5, 0x4A4640, radius + 60,
+                    0.12f * body);
     if (damage <= 0) return;
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const float distance = std::max(length(ground(marine) - ground(machine)), 1.0f);
+        const float distance = std::max(length(ground(marine.pos) - ground(machine.pos)), 1.0f);
         const float rise = feet_above(marine, machine);
         // Who stands on the machine feels it, who jumps over the wave does not.
         const float reach = rise < 30 ? radius : std::min(radius, body + 14);

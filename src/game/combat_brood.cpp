@@ -17,9 +17,9 @@ std::optional<float> birth_angle(const Game& game, const Machine& mother, float 
                                  float side) {
     for (const float turn : {0.5f, 1.1f, 1.8f, 2.6f}) {
         const float angle = mother.yaw + side * turn;
-        const Vec2 spot = ground(mother) + heading_direction(angle) * distance;
-        if (world_circle_fits(game.level, spot.x, spot.z, 11, mother.y, false) &&
-            !world_cell_is_wet(game.level, world_cell_at(spot.x, spot.z)))
+        const Vec2 spot = ground(mother.pos) + heading_direction(angle) * distance;
+        if (world_circle_fits(game.level, spot, 11, mother.pos.y, false) &&
+            !world_cell_is_wet(game.level, world_cell_at(spot)))
             return angle;
     }
     return {};
@@ -35,13 +35,13 @@ void machine_spawn_brood_child(Game& game, size_t parent, size_t target, float s
     const auto angle = birth_angle(game, mother, distance, side);
     if (!angle) return;
 
-    const Vec2 spot = ground(mother) + heading_direction(*angle) * distance;
-    Machine child = machine_new(MachineKind::stalker, spot.x, spot.z, game);
+    const Vec2 spot = ground(mother.pos) + heading_direction(*angle) * distance;
+    Machine child = machine_new(MachineKind::stalker, spot, game);
     machine_set_strength(child, MachineRank::common, false, game.cycle);
-    machine_alert_toward(child, game.players[target].x, game.players[target].z);
+    machine_alert_toward(child, ground(game.players[target].pos));
     child.yaw = child.move_yaw = *angle;
     child.parent_id = mother.id;
-    particles_burst(game, {spot.x, child.y + 20, spot.z}, 8, 0x5A6648, 90, 3);
+    particles_burst(game, at_height(spot, child.pos.y + 20), 8, 0x5A6648, 90, 3);
     game.machines.push_back(std::move(child));
     game.machines_spawned += 1;
     machines_give_ids(game);

@@ -45,14 +45,14 @@ void immune_hint(Game& game, std::string_view text) {
 
 void ricochet(Game& game, const Hit& hit) {
     const Vec2 back = way_to(ground(hit.point), hit.source);
-    immune_ping(game, hit.point, {back.x, 0, back.z});
+    immune_ping(game, hit.point, at_height(back, 0));
 }
 
 // Its armour holds everywhere but at the lens; much fire stuns it and opens it for a while.
 void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit) {
     MachineParts& parts = machine.parts;
     ricochet(game, hit);
-    machine_alert_toward(machine, hit.source.x, hit.source.z);
+    machine_alert_toward(machine, hit.source);
     if (parts.exposed_timer <= 0 && parts.exposed_cooldown <= 0) {
         parts.armour_damage += std::max(hit.amount, 0);
         if (float(parts.armour_damage) >= 0.04f * float(machine.max_health)) {
@@ -73,9 +73,9 @@ void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit) {
 const DropLoad* load_above(const Game& game, const Machine& machine) {
     const auto covers = [&](const DropLoad& load) {
         if (load.supports == 0 || load.state == LoadState::down) return false;
-        const Vec2 offset{machine.x - load.x, machine.z - load.z};
-        const float along = offset.x * load.dir_x + offset.z * load.dir_z;
-        const float across = offset.x * load.dir_z - offset.z * load.dir_x;
+        const Vec2 offset{machine.pos.x - load.pos.x, machine.pos.z - load.pos.z};
+        const float along = offset.x * load.dir.x + offset.z * load.dir.z;
+        const float across = offset.x * load.dir.z - offset.z * load.dir.x;
         return std::abs(along) < 85 && std::abs(across) < 52;
     };
     const auto load = std::ranges::find_if(game.level.loads, covers);
@@ -90,29 +90,29 @@ Vec3 launch_impulse(const Machine& machine, Vec2 push, bool aimed) {
     const float lightness = clamp(power(14 / radius, 0.8f), 0.3f, 1);
     const float strength = std::min((speed * 0.5f + force) * 0.3f + 14, 170.0f) * lightness;
     const Vec2 way = force > 1 ? push * (1 / force) : Vec2{};
-    return Vec3{way.x, aimed ? 0.1f : 0.55f, way.z} * strength;
+    return at_height(way, aimed ? 0.1f : 0.55f) * strength;
 }
 
 void shield_glow(Game& game, const Machine& machine, Vec2 source) {
     const float reach = 24 * machine_scale(machine);
-    const Vec2 way = way_to({machine.x, machine.z}, source);
+    const Vec2 way = way_to(ground(machine.pos), source);
     const Vec3 point = machine_aim_point(machine) + Vec3{reach * way.x, 0, reach * way.z};
-    game_push_sound_event(game, point, {way.x, 0, way.z}, EventKind::machine_hurt);
+    game_push_sound_event(game, point, at_height(way, 0), EventKind::machine_hurt);
 }
 
 // Beside the marine on the tyrant's side, else at its feet.
 void tyrant_drop(Game& game, const Machine& machine, const Player& marine, uint32_t roll) {
-    const Vec2 here{marine.x, marine.z};
-    const Vec2 way = way_to(here, {machine.x, machine.z});
+    const Vec2 here = ground(marine.pos);
+    const Vec2 way = way_to(here, ground(machine.pos));
     const float aside = float(int(roll % 7) - 3) * 14;
     const Vec2 beside = here + way * 60 + Vec2{-way.z, way.x} * aside;
     for (const Vec2 spot : {beside, here}) {
-        const Cell cell = world_cell_at(spot.x, spot.z);
+        const Cell cell = world_cell_at(spot);
         const bool wet =
             world_has_cell(game.level, cell) && game.level.liquid[world_index(game.level, cell)];
         const float floor = world_floor_at(game.level, cell);
-        if (wet || !world_circle_fits(game.level, spot.x, spot.z, 10, floor, false)) continue;
-        return loot_spawn_pickup(game, loot_pick_ammo_drop(marine, roll), spot.x, spot.z);
+        if (wet || !world_circle_fits(game.level, spot, 10, floor, false)) continue;
+        return loot_spawn_pickup(game, loot_pick_ammo_drop(marine, roll), spot);
     }
 }
 
@@ -122,7 +122,7 @@ void tyrant_shed_ammo(Game& game, const Machine& machine, int health_before) {
     const int crossed = std::max(health_before, 0) / step - std::max(machine.health, 0) / step;
     const int drops = crossed * (game.players.size() > 2 ? 2 : 1);
     const auto distance = [&](const Player* marine) {
-        return length(Vec2{marine->x - machine.x, marine->z - machine.z});
+        return length(Vec2{marine->pos.x - machine.pos.x, marine->pos.z - machine.pos.z});
     };
     std::vector<const Player*> near;
     for (const Player& marine : game.players)
@@ -160,14 +160,14 @@ void machine_take_damage(Game& game, size_t index, int amount, Vec2 source, Vec2
     const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
     if (load) {
         ricochet(game, hit);
-        machine_alert_toward(machine, source.x, source.z);
+        machine_alert_toward(machine, source);
         return immune_hint(game, ANCHORED_HINTS[size_t(load->kind)]);
     }
 
     const Vec3 impulse = launch_impulse(machine, push, known_point.has_value());
     machine_knock_back(machine, push);
-    machine_alert_toward(machine, source.x, source.z);
-    if (obelisk_shields(machine, source.x, source.z)) return shield_glow(game, machine, source);
+    machine_alert_toward(machine, source);
+    if (obelisk_shields(machine, source)) return shield_glow(game, machine, source);
 
     const int before = machine.health;
     const bool killed = machine_apply_damage(machine, amount);

@@ -51,7 +51,7 @@ Vec3 machine_muzzle_point(const Game& game, size_t index, float side) {
 }
 
 Vec3 machine_point_before_walls(const Game& game, const Machine& machine, Vec3 point) {
-    const bool free = world_cell_is_free(game.level, world_cell_at(point.x, point.z));
+    const bool free = world_cell_is_free(game.level, world_cell_at(ground(point)));
     return free ? point : machine_aim_point(machine);
 }
 
@@ -67,8 +67,7 @@ Vec3 machine_default_muzzle_point(const Machine& machine, float side) {
     const float up = middle + stats.muzzle_forward * pitch.z + above * pitch.x;
     const Vec2 facing = heading_direction(machine.yaw);
     const Vec2 aside = Vec2{-facing.z, facing.x} * (side * stats.muzzle_side);
-    return Vec3{machine.x, machine.y, machine.z} +
-           Vec3{facing.x * ahead + aside.x, up, facing.z * ahead + aside.z} * scale;
+    return machine.pos + Vec3{facing.x * ahead + aside.x, up, facing.z * ahead + aside.z} * scale;
 }
 
 std::optional<Vec3> pose_named_point(const Rig& rig, const Machine& machine,
@@ -78,6 +77,6 @@ std::optional<Vec3> pose_named_point(const Rig& rig, const Machine& machine,
     const MachineStance stance = machine_stance(&rig, machine);
     const Vec3 point = rig_part_model_point(rig, machine_layers(rig, machine), stance.bends, *part);
     const Vec2 facing = heading_direction(stance.yaw);
-    return Vec3{machine.x + facing.x * point.x - facing.z * point.z, machine.y + point.y,
-                machine.z + facing.z * point.x + facing.x * point.z};
+    return Vec3{machine.pos.x + facing.x * point.x - facing.z * point.z, machine.pos.y + point.y,
+                machine.pos.z + facing.z * point.x + facing.x * point.z};
 }

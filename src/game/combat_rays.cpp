@@ -23,7 +23,7 @@ constexpr float CHEST = 30;
 constexpr float LIGHTNING_RISE = 34;
 
 Vec3 lightning_point(const Player& marine) {
-    return {marine.x, marine.y - EYE_HEIGHT + LIGHTNING_RISE, marine.z};
+    return {marine.pos.x, marine.pos.y - EYE_HEIGHT + LIGHTNING_RISE, marine.pos.z};
 }
 
 void beam_flash(Game& game, const Machine& machine, Vec3 start, Vec3 end, BeamStyle style,
@@ -40,7 +40,7 @@ void beam_flash(Game& game, const Machine& machine, Vec3 start, Vec3 end, BeamSt
 }
 
 bool slug_hits(const Player& marine, Vec3 origin, Vec3 direction, float reach) {
-    const Vec3 centre{marine.x, marine.y - EYE_HEIGHT + CHEST, marine.z};
+    const Vec3 centre{marine.pos.x, marine.pos.y - EYE_HEIGHT + CHEST, marine.pos.z};
     const float along = clamp(dot(centre - origin, direction), 0, reach);
     const Vec3 miss = origin + direction * along - centre;
     return marine.alive && length(ground(miss)) < 19 && std::abs(miss.y) < 34;
@@ -94,7 +94,7 @@ void lightning_chain(Game& game, const Machine& machine, Vec3 from, size_t targe
 // A little before the lasher, if there is room.
 Vec3 rope_start(const Game& game, const Machine& machine, Vec3 anchor) {
     const Vec2 facing = heading_direction(machine.yaw);
-    const Vec3 ahead = anchor + Vec3{facing.x, 0, facing.z} * 30;
+    const Vec3 ahead = anchor + at_height(facing, 0) * 30;
     return world_line_clear(game.level, anchor, ahead) ? ahead : anchor;
 }
 
@@ -102,11 +102,11 @@ Vec3 rope_start(const Game& game, const Machine& machine, Vec3 anchor) {
 Vec3 rope_aim(Game& game, const Machine& machine, const Player& marine, Vec3 start, float speed) {
     const float trust = attack_lead_trust(machine, machine_current_attack(machine)) *
                         (0.85f + 0.3f * random_unit(game.rng));
-    const Vec2 velocity{marine.vel_x, marine.vel_z};
-    const Vec2 offset = ground(marine) - ground(start);
+    const Vec2 velocity = ground(marine.velocity);
+    const Vec2 offset = ground(marine.pos) - ground(start);
     const float seconds = std::min(attack_lead_time(offset, velocity, speed, trust), 0.9f);
     const Vec2 aim = offset + velocity * seconds;
-    return {aim.x, marine.y - 20 - start.y, aim.z};
+    return at_height(aim, marine.pos.y - 20 - start.y);
 }
 
 }  // namespace
@@ -167,12 +167,8 @@ void machine_attack_lash(Game& game, size_t index, size_t target, uint8_t) {
     const float rise = arc_tangent(aim.y, std::max(length(ground(aim)), 1.0f));
     const Vec3 direction = view_direction(machine.yaw + turn, clamp(rise, -0.6f, 0.6f));
     const float rope = machine_current_attack(machine).value * machine_scale(machine);
-    game.projectiles.push_back({.x = start.x,
-                                .z = start.z,
-                                .y = start.y,
-                                .dx = direction.x,
-                                .dz = direction.z,
-                                .dy = direction.y,
+    game.projectiles.push_back({.pos = start,
+                                .dir = direction,
                                 .life = rope / speed,
                                 .damage = 1,
                                 .speed_scale = speed_scale,

@@ -27,15 +27,8 @@ float launch_speed_scale(const Machine& machine) {
 }
 
 Projectile projectile_from(ProjectileType type, Vec3 start, Vec3 direction) {
-    return {.x = start.x,
-            .z = start.z,
-            .y = start.y,
-            .dx = direction.x,
-            .dz = direction.z,
-            .dy = direction.y,
-            .life = 5,
-            .damage = TOUGHNESS[size_t(type)],
-            .type = type};
+    return {
+        .pos = start, .dir = direction, .life = 5, .damage = TOUGHNESS[size_t(type)], .type = type};
 }
 
 // As seen from the muzzle: the heading, the ground distance and the rise.
@@ -55,15 +48,15 @@ Aim shot_aim(Game& game, const Machine& machine, const Player& marine, Vec3 muzz
     float height;
     if (sight.last_seen && sight.unseen_time > 0.15f) {
         offset = *sight.last_seen - ground(muzzle);
-        height = level_floor_at(game.level, sight.last_seen->x, sight.last_seen->z) + floor_rise;
+        height = level_floor_at(game.level, *sight.last_seen) + floor_rise;
     } else {
         const float speed = PROJECTILE_SPEED[attack.projectile] * launch_speed_scale(machine);
-        const Vec2 velocity{marine.vel_x, marine.vel_z};
+        const Vec2 velocity = ground(marine.velocity);
         const float trust =
             attack_lead_trust(machine, attack) * (0.85f + 0.3f * random_unit(game.rng));
-        offset = ground(marine) - ground(muzzle);
+        offset = ground(marine.pos) - ground(muzzle);
         offset += velocity * attack_lead_time(offset, velocity, std::max(speed, 1.0f), trust);
-        height = marine.y - seen_drop;
+        height = marine.pos.y - seen_drop;
     }
     return {heading_of(offset), std::max(length(offset), 1.0f), height - muzzle.y};
 }
@@ -119,11 +112,11 @@ bool drops_in_line(const MachineAttack& strikes) {
 void strikes_place(Game& game, Machine& machine, const Player& marine) {
     const MachineSight& sight = machine.sight;
     const bool hidden = sight.last_seen && sight.unseen_time > 0.15f;
-    const Vec2 centre = hidden ? *sight.last_seen : ground(marine);
+    const Vec2 centre = hidden ? *sight.last_seen : ground(marine.pos);
     const float turn = TAU * random_unit(game.rng);
     const bool line = drops_in_line(machine_current_attack(machine));
-    machine.attack.aim_point = {centre.x, 0, centre.z};
-    machine.attack.strike_angle = line ? heading_of(centre - ground(machine)) : turn;
+    machine.attack.aim_point = at_height(centre, 0);
+    machine.attack.strike_angle = line ? heading_of(centre - ground(machine.pos)) : turn;
 }
 
 // Around the centre, or from the machine to it and beyond.
@@ -136,9 +129,9 @@ Vec2 strike_point(const Machine& machine, uint8_t event) {
     const float angle = machine.attack.strike_angle;
     if (drops_in_line(attack)) {
         const float step = 1.45f * spacing;
-        const float last = length(centre - ground(machine));
+        const float last = length(centre - ground(machine.pos));
         const float first = std::max(last - (shells - 2) * step, machine_radius(machine) + 30);
-        return ground(machine) + heading_direction(angle) * (first + float(event) * step);
+        return ground(machine.pos) + heading_direction(angle) * (first + float(event) * step);
     }
     if (event == 0) return centre;
     const float around = angle + float(event - 1) * TAU / (shells - 1);
@@ -150,7 +143,7 @@ void strike_flash(Game& game, const Machine& machine, uint8_t event) {
     const auto lid =
         rig ? pose_named_point(*rig, machine, event % 2 ? "lid_l" : "lid_r") : std::nullopt;
     const float top = 0.95f * machine_scale(machine) * stats_of(machine.kind).height;
-    const Vec3 point = lid.value_or(Vec3{machine.x, machine.y + top, machine.z});
+    const Vec3 point = lid.value_or(raised(machine.pos, top));
     game_append_event(game, EventClass::flash, EventKind::attack_flash, point + Vec3{0, 6, 0},
                       {0, 1, 0}, 1, 0.25f);
 }
@@ -215,10 +208,10 @@ void machine_attack_throw(Game& game, size_t index, size_t, uint8_t) {
     if (!machine.sight.last_seen) return;
     const Vec2 goal = *machine.sight.last_seen;
     const float top = 0.9f * machine_scale(machine) * stats_of(machine.kind).height;
-    const Vec3 hands{machine.x, machine.y + top, machine.z};
-    const float floor = level_floor_at(game.level, goal.x, goal.z);
-    const float seconds = clamp(length(goal - ground(machine)) / 360, 0.55f, 1.5f);
-    const Vec3 velocity = lob_velocity(hands, {goal.x, floor + 10, goal.z}, seconds);
+    const Vec3 hands = raised(machine.pos, top);
+    const float floor = level_floor_at(game.level, goal);
+    const float seconds = clamp(length(goal - ground(machine.pos)) / 360, 0.55f, 1.5f);
+    const Vec3 velocity = lob_velocity(hands, at_height(goal, floor + 10), seconds);
     game.projectiles.push_back(projectile_from(
         thrown_load, hands, velocity * (1 / PROJECTILE_SPEED[size_t(thrown_load)])));
 }
@@ -234,14 +227,14 @@ void machine_attack_lob(Game& game, size_t index, size_t target, uint8_t) {
         const Player& marine = game.players[target];
         const float trust =
             attack_lead_trust(machine, attack) * (0.85f + 0.3f * random_unit(game.rng));
-        way += Vec2{marine.vel_x, marine.vel_z} * (seconds(way) * trust);
+        way += ground(marine.velocity) * (seconds(way) * trust);
     }
     const Vec2 aside = Vec2{-way.z, way.x} * (1 / std::max(length(way), 1.0f));
     for (int i = 0; i < attack.count; ++i) {
         const Vec2 offset = way + aside * (95 * (float(i) - 0.5f * float(attack.count - 1)));
         const Vec2 goal = ground(muzzle) + offset;
-        const float floor = level_floor_at(game.level, goal.x, goal.z);
-        const Vec3 velocity = lob_velocity(muzzle, {goal.x, floor + 6, goal.z}, seconds(offset));
+        const float floor = level_floor_at(game.level, goal);
+        const Vec3 velocity = lob_velocity(muzzle, at_height(goal, floor + 6), seconds(offset));
         Projectile blob =
             projectile_from(acid, muzzle, velocity * (1 / PROJECTILE_SPEED[size_t(acid)]));
         blob.gravity = true;
@@ -254,16 +247,16 @@ void machine_attack_strikes(Game& game, size_t index, size_t target, uint8_t eve
     const Player& marine = game.players[target];
     if (event == 0) strikes_place(game, machine, marine);
     const Vec2 point = strike_point(machine, event);
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(point);
     if (!world_cell_is_free(game.level, cell) || world_cell_is_wet(game.level, cell)) return;
     const float floor = world_floor_at(game.level, cell);
-    if (event > 0 && std::abs(floor - (marine.y - EYE_HEIGHT)) > 100) return;
+    if (event > 0 && std::abs(floor - (marine.pos.y - EYE_HEIGHT)) > 100) return;
 
     // However low the ceiling, it comes down 1.3 seconds after its flash.
     const float height =
         std::max(std::min(world_ceiling_at(game.level, cell) - 10, floor + 460), floor + 20);
     const auto type = ProjectileType(machine_current_attack(machine).count);
-    Projectile shell = projectile_from(type, {point.x, height, point.z}, {0, -1, 0});
+    Projectile shell = projectile_from(type, at_height(point, height), {0, -1, 0});
     shell.life = 2.3f;
     shell.fall_delay = std::max(1.3f - (height - floor) / PROJECTILE_SPEED[size_t(type)], 0.0f);
     game.projectiles.push_back(shell);

@@ -37,7 +37,7 @@ ShoulderKind shoulder_kind(uint32_t cycle) {
 
 // The eye of a marine that stands.
 Vec3 aim_origin(const Player& marine) {
-    return {marine.x, marine.y - 4, marine.z};
+    return raised(marine.pos, -4);
 }
 
 // Charges, or goes on firing. Gives the side of the launcher that fires in this tick.
@@ -126,8 +126,8 @@ void tesla_strike(Game& game, size_t index, size_t target, Vec3 from, float dama
     tesla_arc_show(game, index, from, point, 0.35f);
     if (!game.is_predicted) machine_hurt_reaction(machine, 0.7f);
     game_push_sound_event(game, point, {0, 1, 0}, EventKind::arc_hit);
-    const Vec2 way = Vec2{machine.x, machine.z} - ground(from);
-    machine_break_part(game, target, {}, round_to<int>(damage), point, {marine.x, marine.z},
+    const Vec2 way = ground(machine.pos) - ground(from);
+    machine_break_part(game, target, {}, round_to<int>(damage), point, ground(marine.pos),
                        way * (60 / std::max(length(way), 1.0f)));
 }
 

@@ -69,7 +69,7 @@ const Player* nearest_marine(const Game& game, Vec3 point) {
     const Player* nearest = nullptr;
     float best = 0;
     for (const Player& marine : game.players) {
-        const Vec3 way = Vec3{marine.x, marine.y, marine.z} - point;
+        const Vec3 way = marine.pos - point;
         const float distance = dot(way, way) * (marine_is_downed(marine) ? 4 : 1);
         if (!marine.alive || (nearest && distance >= best)) continue;
         nearest = &marine;
@@ -87,7 +87,7 @@ void marine_fall(Player& marine) {
     marine.health = 1;
     marine.bleed_out = BLEED_OUT_TIME;
     marine.revive = 0;
-    marine.vel_x = marine.vel_z = 0;
+    marine.velocity.x = marine.velocity.z = 0;
     marine.hover_left = 0;
     marine.pull = {};
     marine.gear.weapon_wanted = marine.gear.weapon;
@@ -105,7 +105,7 @@ void player_take_damage(Game& game, size_t index, int amount) {
     if (int* tally = damage_tally(game.harm)) *tally += lost;
     if (lost_in_all > 0 && !game.is_predicted)
         stats_add_damage_taken(game.stats, marine.id, uint32_t(lost_in_all));
-    particles_burst(game, {marine.x, marine.y - 24, marine.z}, 3, 0x4A4E54, 120, 1.2f);
+    particles_burst(game, raised(marine.pos, -24), 3, 0x4A4E54, 120, 1.2f);
 
     if (!is_local(game, marine)) return;
     game.hud.shake = std::max(game.hud.shake, std::min(0.15f + 0.012f * float(damage), 0.5f));
@@ -139,7 +139,7 @@ void player_take_hazard_damage(Game& game, size_t index, int amount) {
 void marine_hold(Player& marine, uint8_t state) {
     marine.state = state;
     marine.state_time = 0;
-    marine.vel_x = marine.vel_z = 0;
+    marine.velocity.x = marine.velocity.z = 0;
     marine.pull = {};
     marine.input.buttons = 0xFF;
     marine.input.button_latch = true;

@@ -76,8 +76,8 @@ void downed_announce(Game& game, size_t index) {
 bool has_help(const Game& game, const Player& marine) {
     return std::ranges::any_of(game.players, [&](const Player& mate) {
         return &mate != &marine && stands(mate) &&
-               length(Vec2{mate.x - marine.x, mate.z - marine.z}) < REVIVE_RADIUS &&
-               std::abs(mate.y - marine.y) < REVIVE_HEIGHT;
+               length(Vec2{mate.pos.x - marine.pos.x, mate.pos.z - marine.pos.z}) < REVIVE_RADIUS &&
+               std::abs(mate.pos.y - marine.pos.y) < REVIVE_HEIGHT;
     });
 }
 

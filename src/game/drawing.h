@@ -27,12 +27,8 @@ struct ViewVertex {
 struct CanvasLight {
     std::vector<uint64_t> shadow_bits{};  // a bit a cell of the ground, set where it is shadowed
     size_t shadow_width = 0;
-    float x = 0;
-    float y = 0;
-    float z = 0;
-    float r = 0;
-    float g = 0;
-    float b = 0;
+    Vec3 pos{};
+    Vec3 colour{};
     float radius = 0;
     float shadow_strength = 0;
     float shadow_scale = 0;
@@ -72,13 +68,9 @@ Canvas canvas_new(size_t width, size_t height);
 struct FrameCamera {
     float sin_pitch = 0;
     float cos_pitch = 1;
-    float forward_x = 1;
-    float forward_z = 0;
-    float right_x = 0;
-    float right_z = 1;
-    float eye_x = 0;
-    float eye_y = 0;
-    float eye_z = 0;
+    Vec2 forward{1, 0};
+    Vec2 right{0, 1};
+    Vec3 eye{};
     float yaw = 0;
     float pitch = 0;
     float kick = 0;   // pixels that the picture is shifted down
@@ -92,9 +84,7 @@ struct FrameCamera {
 struct CameraOverride {
     std::string title{};
     std::string subtitle{};
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float yaw = 0;
     float pitch = 0;
     float zoom = 0;
@@ -102,8 +92,7 @@ struct CameraOverride {
 };
 
 struct CameraSide {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float side = 0;
 };
 
@@ -179,8 +168,7 @@ enum class ContactClass : uint8_t { common, strong, boss };
 
 struct RadarContact {
     int id = 0;  // of a machine; titans 10000 + position
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float facing = 0;
     float health = 0;
     float seen = 0;  // clock
@@ -188,8 +176,7 @@ struct RadarContact {
 };
 
 struct HitMark {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float time = 0;
 };
 
@@ -212,8 +199,7 @@ enum class MapGoalKind : uint8_t { fuse, blast_door, warden, valve, energy_pylon
 
 struct MapGoal {
     std::string text{};
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     MapGoalKind kind = MapGoalKind::fuse;
 };
 

@@ -90,7 +90,7 @@ std::vector<PickupKind> machine_loot(const Machine& machine) {
 }
 
 bool cell_is_wet(const Level& level, Vec2 spot) {
-    const Cell cell = world_cell_at(spot.x, spot.z);
+    const Cell cell = world_cell_at(spot);
     return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
 }
 
@@ -99,14 +99,14 @@ void loot_drop(Game& game, const Machine& machine) {
     const std::vector<PickupKind> loot = machine_loot(machine);
     const auto count = float(loot.size());
     const float distance = loot.size() == 1 ? 0 : 4 * count + 20;
-    const Vec2 here{machine.x, machine.z};
+    const Vec2 here = ground(machine.pos);
     for (size_t i = 0; i < loot.size(); ++i) {
         const float angle = float(i) * TAU / count + float(machine.id);
         const Vec2 spot = here + heading_direction(angle) * distance;
-        const bool free = world_circle_fits(game.level, spot.x, spot.z, 10, machine.y, false) &&
+        const bool free = world_circle_fits(game.level, spot, 10, machine.pos.y, false) &&
                           !cell_is_wet(game.level, spot);
         const Vec2 at = free ? spot : here;
-        loot_spawn_pickup(game, loot[i], at.x, at.z);
+        loot_spawn_pickup(game, loot[i], at);
     }
 }
 
@@ -115,21 +115,21 @@ bool is_frightened(const Machine& machine, const Machine& dead) {
     const MachineKind kind = machine.kind;
     const bool timid =
         kind == grey || kind == warrior || kind == spitter || kind == stalker || kind == wraith;
-    const Vec2 offset{machine.x - dead.x, machine.z - dead.z};
+    const Vec2 offset{machine.pos.x - dead.pos.x, machine.pos.z - dead.pos.z};
     return timid && machine_can_be_hit(machine) && machine.awake && machine.parent_id == 0 &&
            remains_of(kind).tier < remains_of(dead.kind).tier && length(offset) <= 560;
 }
 
 std::optional<Vec2> flee_point(const Game& game, const Machine& machine) {
-    const Player* const marine = nearest_marine(game, {machine.x, machine.y, machine.z});
+    const Player* const marine = nearest_marine(game, machine.pos);
     if (!marine) return {};
-    const Vec2 here{machine.x, machine.z};
-    const float away = heading_of(here - Vec2{marine->x, marine->z});
+    const Vec2 here = ground(machine.pos);
+    const float away = heading_of(here - ground(marine->pos));
     const float aside = machine.id % 2 == 0 ? 0.5f : -0.5f;
     const float radius = stats_of(machine.kind).radius * machine_scale(machine);
     for (const float turn : {aside, -aside, 2.6f * aside, -2.6f * aside}) {
         const Vec2 spot = here + heading_direction(away + turn) * 260;
-        if (world_circle_fits(game.level, spot.x, spot.z, radius, machine.y, false) &&
+        if (world_circle_fits(game.level, spot, radius, machine.pos.y, false) &&
             !cell_is_wet(game.level, spot))
             return spot;
     }
@@ -152,7 +152,7 @@ void machines_scatter(Game& game, const Machine& dead) {
             machine_start_tactic(machine, TacticMode::scatter,
                                  float(machine.id % 4) * 0.25f + 1.3f);
         }
-        const float distance = length(Vec2{machine.x - dead.x, machine.z - dead.z});
+        const float distance = length(Vec2{machine.pos.x - dead.pos.x, machine.pos.z - dead.pos.z});
         if (witness && distance >= witness_distance) continue;
         witness = i;
         witness_distance = distance;
@@ -165,7 +165,7 @@ void boss_fall(Game& game, const Machine& boss) {
     const std::string name = machine_display_name(boss);
     if (game.level.index == LAST_SECTOR && !game.ending) {
         game_post_hud_message(game, EVERYBODY, name + " DESTROYED - THE MACHINES FALL SILENT", 5);
-        ending_silence_machines(game, {boss.x, boss.y, boss.z});
+        ending_silence_machines(game, boss.pos);
     } else {
         game_post_hud_message(game, EVERYBODY, name + " DESTROYED - PORTAL OPEN", 5);
     }
@@ -216,7 +216,7 @@ void machine_kill(Game& game, size_t index, const RagdollHit& hit) {
                                  remains.limb_share);
         ragdolls_remove_owner(game.ragdolls, std::move(*ragdoll));
     }
-    particles_burst(game, {machine.x, machine.y + 26, machine.z}, remains.gibs, remains.colour, 150,
+    particles_burst(game, raised(machine.pos, 26), remains.gibs, remains.colour, 150,
                     remains.gib_size);
     loot_drop(game, machine);
     machines_scatter(game, machine);

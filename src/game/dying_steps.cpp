@@ -53,18 +53,15 @@ void coil_alarm_step(Game& game) {
         const MachineSight& sight = coil.sight;
         if (coil.kind == MachineKind::coil && coil.alive && coil.awake && sight.last_seen &&
             sight.unseen_time < 0.5f)
-            alarms.push_back({
-                {coil.x, coil.z},
-                *sight.last_seen
-            });
+            alarms.push_back({ground(coil.pos), *sight.last_seen});
     }
     for (Machine& coil : game.machines) {
         if (coil.kind != MachineKind::coil || !coil.alive || coil.awake) continue;
         const auto hears = [&](const Alarm& alarm) {
-            return length(alarm.from - Vec2{coil.x, coil.z}) < 620;
+            return length(alarm.from - ground(coil.pos)) < 620;
         };
         const auto alarm = std::ranges::find_if(alarms, hears);
-        if (alarm != alarms.end()) machine_alert_toward(coil, alarm->seen.x, alarm->seen.z);
+        if (alarm != alarms.end()) machine_alert_toward(coil, alarm->seen);
     }
 }
 
@@ -88,8 +85,8 @@ void burrow_dust_step(Game& game) {
         const float angle = random_unit(game.rng) * TAU;
         const float radius = random_unit(game.rng) * (70 * progress + 40);
         const Vec2 spot = ground(*machine.body->surface_point) + heading_direction(angle) * radius;
-        const float floor = level_floor_at(game.level, spot.x, spot.z);
-        particles_burst(game, {spot.x, floor + 2, spot.z}, 2, 0x584838, 160 * progress + 70,
+        const float floor = level_floor_at(game.level, spot);
+        particles_burst(game, at_height(spot, floor + 2), 2, 0x584838, 160 * progress + 70,
                         3 * progress + 2.5f);
     }
 }
@@ -101,9 +98,7 @@ void shots_of_kind_vanish(Game& game, MachineKind kind) {
         return !shot.from_marine && shot.source_kind == kind;
     };
     for (const Projectile& shot : game.projectiles)
-        if (is_its(shot))
-            game_push_sound_event(game, {shot.x, shot.y, shot.z}, {0, 1, 0},
-                                  EventKind::spark_burst);
+        if (is_its(shot)) game_push_sound_event(game, shot.pos, {0, 1, 0}, EventKind::spark_burst);
     std::erase_if(game.projectiles, is_its);
 }
 
@@ -153,15 +148,15 @@ Vec3 blast_point(Game& game, const Machine& machine) {
 
 void marine_blow(Player& marine, const Machine& machine) {
     const float reach = machine_scale(machine) * stats_of(machine.kind).radius + 110;
-    const Vec2 offset{marine.x - machine.x, marine.z - machine.z};
+    const Vec2 offset{marine.pos.x - machine.pos.x, marine.pos.z - machine.pos.z};
     const float distance = std::max(length(offset), 1.0f);
     if (!marine.alive || marine.state != IN_PLAY || distance >= reach) return;
     const float near = 1 - distance / reach;
     const Vec2 push = offset * (260 * near / distance);
-    marine.vel_x += push.x;
-    marine.vel_z += push.z;
-    marine.vspeed += 140 * near;
-    marine.on_ground = marine.on_ground && marine.vspeed <= 0;
+    marine.velocity.x += push.x;
+    marine.velocity.z += push.z;
+    marine.velocity.y += 140 * near;
+    marine.on_ground = marine.on_ground && marine.velocity.y <= 0;
 }
 
 void last_blast(Game& game, size_t index) {

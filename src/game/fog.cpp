@@ -2,9 +2,9 @@
 
 void fog_step(Game&) {}
 
-void fog_reveal_for_local(Game&, float, float, float) {}
+void fog_reveal_for_local(Game&, Vec2, float) {}
 
-void fog_reveal_for_mate(Game&, uint32_t, float, float, float) {}
+void fog_reveal_for_mate(Game&, uint32_t, Vec2, float) {}
 
 void fog_apply_chunk(Game&, std::span<const uint8_t>) {}
 

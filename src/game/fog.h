@@ -9,9 +9,9 @@
 // Everybody who is alive looks around.
 void fog_step(Game& game);
 
-void fog_reveal_for_local(Game& game, float x, float z, float yaw);
+void fog_reveal_for_local(Game& game, Vec2 at, float yaw);
 // `ordinal` counts the other marines in this step.
-void fog_reveal_for_mate(Game& game, uint32_t ordinal, float x, float z, float yaw);
+void fog_reveal_for_mate(Game& game, uint32_t ordinal, Vec2 at, float yaw);
 
 // A part of the host's map.
 void fog_apply_chunk(Game& game, std::span<const uint8_t> chunk);

@@ -120,9 +120,9 @@ void message_log_step(Game& game) {
     }
 }
 
-std::string sector_name_at(const Game& game, float x, float z) {
+std::string sector_name_at(const Game& game, Vec2 at) {
     const Level& level = game.level;
-    const Cell cell = world_cell_at(x, z);
+    const Cell cell = world_cell_at(at);
     for (const Zone& zone : level.zones) {
         if (rect_has({zone.x0, zone.z0, zone.x1, zone.z1}, cell)) return zone.name;
     }

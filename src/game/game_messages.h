@@ -26,7 +26,7 @@ void messages_step(Game& game);
 void message_log_step(Game& game);
 
 // The name of the place: "ENGINE HALL".
-std::string sector_name_at(const Game& game, float x, float z);
+std::string sector_name_at(const Game& game, Vec2 at);
 
 // What a marine has to do to open a gate that is held.
 std::string door_sealed_hint_text(const Game& game, size_t door);

@@ -35,7 +35,7 @@ void pickups_build(Snapshot& snap, const Game& game) {
     for (size_t i = own; i < game.pickups.size(); ++i) {
         const Pickup& drop = game.pickups[i];
         if (drop.taken) continue;
-        snap.drops.push_back({drop.x, drop.z, drop.life, drop.drop_id, drop.kind});
+        snap.drops.push_back({drop.pos.x, drop.pos.z, drop.life, drop.drop_id, drop.kind});
     }
 }
 
@@ -85,9 +85,7 @@ SnapMarine marine_entry(const Player& marine) {
     entry.pull_machine = marine.pull.machine;
     entry.state_time = marine.state_time;
     entry.state = marine.state;
-    entry.x = marine.x;
-    entry.y = marine.y;
-    entry.z = marine.z;
+    entry.pos = marine.pos;
     entry.yaw = marine.yaw;
     entry.pitch = marine.pitch;
     if (gear.hands_length > 0) {
@@ -95,9 +93,7 @@ SnapMarine marine_entry(const Player& marine) {
     }
     entry.lock = gear.lock;
     entry.input_seq = marine.input.seq;
-    entry.vel_x = marine.vel_x;
-    entry.vspeed = marine.vspeed;
-    entry.vel_z = marine.vel_z;
+    entry.velocity = marine.velocity;
     entry.jump_buffer = marine.jump_buffer;
     entry.hover_left = marine.hover_left;
     entry.shoulder_charge = gear.shoulder_charge;
@@ -131,9 +127,7 @@ float machine_progress(const Machine& machine) {
 
 SnapMachine machine_entry(const Machine& machine) {
     SnapMachine entry;
-    entry.x = machine.x;
-    entry.y = machine.y;
-    entry.z = machine.z;
+    entry.pos = machine.pos;
     entry.move_yaw = machine.move_yaw;
     entry.health = narrow_to<uint16_t>(machine.health);
     entry.progress = clamp(machine_progress(machine), 0, 1);
@@ -165,12 +159,8 @@ SnapMachine machine_entry(const Machine& machine) {
 SnapProjectile projectile_entry(const Projectile& shot) {
     SnapProjectile entry;
     entry.age = shot.age;
-    entry.x = shot.x;
-    entry.y = shot.y;
-    entry.z = shot.z;
-    entry.dx = shot.dx;
-    entry.dy = shot.dy;
-    entry.dz = shot.dz;
+    entry.pos = shot.pos;
+    entry.dir = shot.dir;
     entry.input_seq = shot.input_seq;
     entry.type = shot.type;
     entry.owner = shot.owner;

@@ -20,7 +20,7 @@ constexpr float LOWEST_BODY = -900;
 std::vector<Vec3> places_of(const auto& list) {
     std::vector<Vec3> places;
     places.reserve(list.size());
-    for (const auto& entry : list) places.push_back({entry.x, entry.y, entry.z});
+    for (const auto& entry : list) places.push_back(entry.pos);
     return places;
 }
 
@@ -39,7 +39,7 @@ void particle_fly(const Level& level, Particle& particle) {
     Vec3& pos = particle.pos;
     Vec3& vel = particle.vel;
     const auto fits = [&](float x, float z) {
-        return world_circle_fits(level, x, z, particle.size, pos.y, false);
+        return world_circle_fits(level, {x, z}, particle.size, pos.y, false);
     };
     vel.y -= GRAVITY * TICK;
     const float x = pos.x + vel.x * TICK;
@@ -56,9 +56,9 @@ void particle_fly(const Level& level, Particle& particle) {
     }
     pos.y += vel.y * TICK;
 
-    const float ground = level_floor_at(level, pos.x, pos.z) + particle.size;
-    if (pos.y <= ground) {
-        particle_land(particle, ground);
+    const float floor = level_floor_at(level, ground(pos)) + particle.size;
+    if (pos.y <= floor) {
+        particle_land(particle, floor);
     } else if (pos.y >= PARTICLE_CEILING - particle.size) {
         pos.y = PARTICLE_CEILING - particle.size;
         if (vel.y > 0) vel.y *= BOUNCE;
@@ -76,7 +76,7 @@ bool has_fallen_out_of_the_world(const Ragdoll& ragdoll) {
 // However long it has lain there, it rides with the lift.
 bool is_carried(const Level& level, const Ragdoll& ragdoll) {
     return std::ranges::any_of(ragdoll.bodies, [&](const RagdollBody& body) {
-        const Cell cell = world_cell_at(body.position.x, body.position.z);
+        const Cell cell = world_cell_at(ground(body.position));
         const MovingFloor* const lift = world_lift_at(level, cell);
         return lift && lift->moving;
     });
@@ -118,8 +118,8 @@ void ragdolls_step(Game& game) {
 bool game_point_visible_from(const Game& game, Vec3 from, Vec3 to) {
     constexpr float MARGIN = 6;  // off the floor and the ceiling
     const Level& level = game.level;
-    if (world_point_blocked(level, from.x, from.z)) return false;
-    const Cell cell = world_cell_at(from.x, from.z);
+    if (world_point_blocked(level, ground(from))) return false;
+    const Cell cell = world_cell_at(ground(from));
     if (!(from.y > world_floor_at(level, cell) + MARGIN)) return false;
     if (!(from.y < world_ceiling_at(level, cell) - MARGIN)) return false;
     return world_line_clear(level, from, to);

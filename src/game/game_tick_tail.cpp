@@ -25,7 +25,7 @@ Thud ragdoll_thud(const Level& level, const Ragdoll& ragdoll) {
         mass += 1 / body.inverse_mass;
     }
     middle *= 1 / float(ragdoll.bodies.size());
-    const Liquid liquid = world_liquid_at(level, middle.x, middle.z);
+    const Liquid liquid = world_liquid_at(level, ground(middle));
     const bool is_wet = liquid.kind == LiquidKind::acid || liquid.kind == LiquidKind::melt;
     return {.point = ragdoll.impact_point,
             .mass = mass * 0.0625f,
@@ -56,9 +56,9 @@ void deaths_count(Game& game) {
 }
 
 bool marine_is_at_exit(const Player& marine, Vec3 exit) {
-    const Vec2 way{marine.x - exit.x, marine.z - exit.z};
+    const Vec2 way{marine.pos.x - exit.x, marine.pos.z - exit.z};
     return marine.alive && dot(way, way) < EXIT_RADIUS * EXIT_RADIUS &&
-           std::abs(marine.y - EYE_HEIGHT - exit.y) < EXIT_HEIGHT;
+           std::abs(marine.pos.y - EYE_HEIGHT - exit.y) < EXIT_HEIGHT;
 }
 
 void sector_is_lost(Game& game) {

@@ -24,7 +24,7 @@ void eye_beam_step(Game&, size_t, float) {}
 void eye_take_hit(Game& game, size_t index, int damage, Vec3 point) {
     if (index >= game.level.eyes.size()) return;
     Eye& eye = game.level.eyes[index];
-    const Vec3 way = point - Vec3{eye.x, eye.y, eye.z};
+    const Vec3 way = point - eye.pos;
     const Vec3 outward = way * (1 / std::max(length(way), 1.0f));
     if (eye.state == EyeState::closed)
         return game_push_sound_event(game, point, outward, EventKind::part_spark);
@@ -50,7 +50,7 @@ std::optional<RespawnPoint> door_front_spot(const Game& game, size_t index) {
     const Vec2 centre = door_centre(door);
     const float yaw = heading_of(*guard - centre);
     const Vec2 spot = centre + heading_direction(yaw) * DISTANCE;
-    const float floor = level_floor_at(game.level, spot.x, spot.z);
-    if (!world_circle_fits(game.level, spot.x, spot.z, MARINE_RADIUS, floor, false)) return {};
+    const float floor = level_floor_at(game.level, spot);
+    if (!world_circle_fits(game.level, spot, MARINE_RADIUS, floor, false)) return {};
     return RespawnPoint{spot.x, spot.z, yaw};
 }

@@ -19,7 +19,7 @@ std::vector<StormRing> storm_step(MeteorField& meteors);
 void drop_loads_land(Game& game);
 
 // Open ground without anything near, as meteors want it.
-bool ground_spot_is_open(const Game& game, float x, float z);
+bool ground_spot_is_open(const Game& game, Vec2 at);
 
 // Whether the prop broke.
 bool prop_take_hit(Game& game, size_t prop, int damage);

@@ -61,7 +61,7 @@ void prop_drop_loot(Game& game, size_t index) {
     uint32_t roll = loot_hash(uint32_t(prop.kind), uint32_t(index));
     roll ^= roll >> 13;
     if (roll % 100 >= remains.loot_chance) return;
-    loot_spawn_pickup(game, remains.loot[(roll >> 8) % remains.loot.size()], prop.x, prop.z);
+    loot_spawn_pickup(game, remains.loot[(roll >> 8) % remains.loot.size()], prop.pos);
 }
 
 // Without a pylon left the sealed machines wake.
@@ -76,8 +76,8 @@ void pylons_check(Game& game) {
         if (!machine.alive || !machine.sealed) continue;
         machine.sealed = false;
         somebody_woke = true;
-        if (const Player* marine = nearest_marine(game, {machine.x, machine.y, machine.z}))
-            machine_alert_toward(machine, marine->x, marine->z);
+        if (const Player* marine = nearest_marine(game, machine.pos))
+            machine_alert_toward(machine, ground(marine->pos));
     }
     if (somebody_woke)
         game_post_hud_message(
@@ -110,7 +110,7 @@ void relay_count_tell(Game& game, size_t index) {
     const RelayGroup group = relay_group(level, relay->number);
     if (group.down >= group.all) return;
     const Prop& prop = level.props[index];
-    const std::string place = sector_name_at(game, prop.x, prop.z);
+    const std::string place = sector_name_at(game, prop.pos);
     game_post_hud_message(
         game, EVERYBODY,
         has_relays(level)
@@ -121,7 +121,7 @@ void relay_count_tell(Game& game, size_t index) {
 
 void gate_open_tell(Game& game, const Door& gate, size_t relays) {
     const Vec2 at = door_centre(gate);
-    const std::string place = sector_name_at(game, at.x, at.z);
+    const std::string place = sector_name_at(game, at);
     game_post_hud_message(game, EVERYBODY,
                           has_relays(game.level) ? fmt::format("RELAY DOWN - {} OPEN", place)
                                                  : fmt::format("ALL {} {}S LIT - {} OPEN", relays,
@@ -143,8 +143,8 @@ void gates_check(Game& game) {
 
 PowerCut power_cut_at(const Level& level, size_t index) {
     const Prop& reactor = level.props[index];
-    const Cell cell = world_cell_at(reactor.x, reactor.z);
-    PowerCut cut{.prop = index, .x = reactor.x, .z = reactor.z};
+    const Cell cell = world_cell_at(reactor.pos);
+    PowerCut cut{.prop = index, .pos = reactor.pos};
     for (const Zone& zone : level.zones) {
         if (cell.x < zone.x0 || cell.x > zone.x1 || cell.z < zone.z0 || cell.z > zone.z1) continue;
         cut.in_zone = 1;
@@ -181,10 +181,10 @@ bool prop_take_hit(Game& game, size_t index, int damage) {
 void prop_break_debris(Game& game, size_t index) {
     const Prop& prop = game.level.props[index];
     const PropRemains& remains = PROP_REMAINS[size_t(prop.kind)];
-    const float floor = level_floor_at(game.level, prop.x, prop.z);
-    particles_burst(game, {prop.x, floor + 0.55f * prop.height, prop.z}, remains.bits,
+    const float floor = level_floor_at(game.level, prop.pos);
+    particles_burst(game, at_height(prop.pos, floor + 0.55f * prop.height), remains.bits,
                     remains.colour, 160, remains.size);
-    particles_burst(game, {prop.x, floor + 0.35f * prop.height, prop.z}, 4, 0x3A3430, 110, 2.6f);
+    particles_burst(game, at_height(prop.pos, floor + 0.35f * prop.height), 4, 0x3A3430, 110, 2.6f);
 }
 
 std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 direction, float limit) {
@@ -196,12 +196,12 @@ std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 directi
     for (size_t i = 0; i < game.level.props.size(); ++i) {
         const Prop& prop = game.level.props[i];
         if (!prop.standing || prop.radius <= 0) continue;
-        const Vec2 place{prop.x, prop.z};
+        const Vec2 place = prop.pos;
         const float t = dot(place - ground(origin), along) / steepness;
         if (t < 0 || t > (hit ? hit->distance : limit)) continue;
         const Vec3 point = origin + direction * t;
         if (length(ground(point) - place) > prop.radius + MARGIN) continue;
-        const float above = point.y - level_floor_at(game.level, prop.x, prop.z);
+        const float above = point.y - level_floor_at(game.level, prop.pos);
         if (above < -HEIGHT_MARGIN || above > prop.height + HEIGHT_MARGIN) continue;
         hit = {t, i};
     }

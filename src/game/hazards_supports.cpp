@@ -34,7 +34,8 @@ void load_release(Game& game, DropLoad& load, std::string_view text) {
     load.state = LoadState::shaking;
     load.timer = 0;
     game_post_hud_message(game, EVERYBODY,
-                          fmt::format("{} ({})", text, sector_name_at(game, load.x, load.z)), 2.6f);
+                          fmt::format("{} ({})", text, sector_name_at(game, ground(load.pos))),
+                          2.6f);
 }
 
 void support_weaken(Game& game, DropLoad& load, size_t support) {

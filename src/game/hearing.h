@@ -17,9 +17,7 @@
 
 struct HeardSound {
     uint32_t tag = 0;  // 1 placed in the world
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float gain = 1;
     float pan = 0;
     float cutoff = 16000;  // Hz
@@ -37,11 +35,8 @@ struct LoopCandidate {
 
 struct Listener {
     bool valid = false;
-    float right_x = 0;
-    float right_z = 0;
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec2 right{};
+    Vec3 pos{};
 };
 
 struct RoomTap {

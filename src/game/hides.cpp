@@ -22,12 +22,12 @@ constexpr float CLOSET_ALARM_RADIUS = 320;
 std::vector<Vec2> occupants_of(const Game& game) {
     std::vector<Vec2> occupants;
     for (const Player& marine : game.players)
-        if (marine.alive) occupants.push_back({marine.x, marine.z});
+        if (marine.alive) occupants.push_back(ground(marine.pos));
     for (const Machine& machine : game.machines) {
         const bool is_buried = machine.closed && (machine.kind == MachineKind::driller ||
                                                   machine.kind == MachineKind::serpent);
         if (machine.alive && !machine.sealed && !is_buried)
-            occupants.push_back({machine.x, machine.z});
+            occupants.push_back(ground(machine.pos));
     }
     return occupants;
 }
@@ -67,7 +67,7 @@ bool bait_is_taken(const Game& game, Vec2 spot) {
     const Pickup* nearest = nullptr;
     float distance = BAIT_RADIUS;
     for (const Pickup& pickup : game.pickups) {
-        const float away = length(Vec2{pickup.x, pickup.z} - spot);
+        const float away = length(pickup.pos - spot);
         if (pickup.drop_id || away >= distance) continue;
         nearest = &pickup;
         distance = away;
@@ -83,13 +83,13 @@ bool relay_is_down(const Level& level, uint64_t relay) {
 }
 
 bool closet_fires(const Game& game, const Closet& closet) {
-    const Vec2 spot{closet.x, closet.z};
+    const Vec2 spot = closet.pos;
     switch (closet.kind) {
         case ClosetKind::pickup:
             return bait_is_taken(game, spot);
         case ClosetKind::step:
             return std::ranges::any_of(game.players, [&](const Player& marine) {
-                return marine.alive && length(Vec2{marine.x, marine.z} - spot) < closet.radius;
+                return marine.alive && length(ground(marine.pos) - spot) < closet.radius;
             });
         case ClosetKind::fuses:
             return game.fuses >= closet.count;
@@ -107,7 +107,7 @@ const Player* nearest_living_marine(const Game& game, Vec2 spot) {
     const Player* nearest = nullptr;
     float distance = 0;
     for (const Player& marine : game.players) {
-        const float away = length(Vec2{marine.x, marine.z} - spot);
+        const float away = length(ground(marine.pos) - spot);
         if (!marine.alive || (nearest && away >= distance)) continue;
         nearest = &marine;
         distance = away;
@@ -117,12 +117,12 @@ const Player* nearest_living_marine(const Game& game, Vec2 spot) {
 
 void machines_alarm(Game& game, const std::vector<Vec2>& spots) {
     for (Machine& machine : game.machines) {
-        const Vec2 at{machine.x, machine.z};
+        const Vec2 at = ground(machine.pos);
         const bool hears = std::ranges::any_of(
             spots, [&](Vec2 spot) { return length(spot - at) < CLOSET_ALARM_RADIUS; });
         if (!machine.alive || !hears) continue;
         if (const Player* marine = nearest_living_marine(game, at))
-            machine_alert_toward(machine, marine->x, marine->z);
+            machine_alert_toward(machine, ground(marine->pos));
     }
 }
 

@@ -21,7 +21,7 @@ float lift_height(const MovingFloor& lift) {
 }
 
 Vec3 feet_of(const Player& marine) {
-    return {marine.x, marine.y - EYE_HEIGHT, marine.z};
+    return raised(marine.pos, -EYE_HEIGHT);
 }
 
 void lift_send(MovingFloor& lift, bool to_top) {
@@ -39,7 +39,7 @@ bool lift_fetch(MovingFloor& lift, float feet) {
 
 // The lift under the feet goes to its other end, those around it come.
 bool lifts_call(Level& level, Vec3 feet) {
-    const Cell cell = world_cell_at(feet.x, feet.z);
+    const Cell cell = world_cell_at(ground(feet));
     bool answered = false;
     for (MovingFloor& lift : level.lifts) {
         const int dx = std::abs(lift.cx - cell.x), dz = std::abs(lift.cz - cell.z);
@@ -57,7 +57,7 @@ bool lifts_call(Level& level, Vec3 feet) {
 
 std::optional<Vec3> feet_on(const MovingFloor& lift, const std::vector<Vec3>& feet) {
     for (const Vec3& foot : feet) {
-        const Cell cell = world_cell_at(foot.x, foot.z);
+        const Cell cell = world_cell_at(ground(foot));
         if (cell == Cell{lift.cx, lift.cz} && std::abs(lift_height(lift) - foot.y) < 12)
             return foot;
     }
@@ -67,7 +67,7 @@ std::optional<Vec3> feet_on(const MovingFloor& lift, const std::vector<Vec3>& fe
 // Somebody beside the lift who cannot just step onto it.
 std::optional<Vec3> feet_beside(const MovingFloor& lift, const std::vector<Vec3>& feet) {
     for (const Vec3& foot : feet) {
-        const Cell cell = world_cell_at(foot.x, foot.z);
+        const Cell cell = world_cell_at(ground(foot));
         const int steps = std::abs(cell.x - lift.cx) + std::abs(cell.z - lift.cz);
         if (steps == 1 && std::abs(lift_height(lift) - foot.y) > 16) return foot;
     }
@@ -140,6 +140,6 @@ void lifts_and_gates_step(Game& game, size_t index) {
     const Player& marine = game.players[index];
     if (lifts_call(game.level, feet_of(marine)))
         return game_post_hud_message(game, marine.id, "LIFT CALLED", 1.2f);
-    const auto text = shut_door_text(game, {marine.x, marine.z});
+    const auto text = shut_door_text(game, ground(marine.pos));
     if (text && !text->empty()) game_post_hud_message(game, marine.id, *text, 1.8f);
 }

@@ -48,7 +48,7 @@ Vec3 event_point(const Kit& kit, const Rig& rig, size_t clip, float time, std::s
     const ClipLayer layer{.clip = clip, .time = time};
     const Vec3 p = part ? rig_part_model_point(rig, {&layer, 1}, {}, *part) : Vec3{};
     const float s = std::sin(kit.yaw), c = std::cos(kit.yaw);
-    return Vec3{kit.x, kit.y, kit.z} + Vec3{p.x * c - p.z * s, p.y, p.z * c + p.x * s} * kit.scale;
+    return kit.pos + Vec3{p.x * c - p.z * s, p.y, p.z * c + p.x * s} * kit.scale;
 }
 
 // Was the moment passed on the way from a to b? The clip may have begun anew meanwhile.
@@ -68,8 +68,7 @@ void prop_clip_events_near(std::vector<ClipEvent>& out, KitClipCache& cache, con
     for (size_t i = 0; i < cache.clips.size(); ++i) {
         const auto [rig, number] = cache.clips[i];
         const Kit& kit = game.level.kits[i];
-        if (!rig || length(Vec2{kit.x, kit.z} - centre) > rig->radius * kit.scale + radius)
-            continue;
+        if (!rig || length(ground(kit.pos) - centre) > rig->radius * kit.scale + radius) continue;
         const RigClip& clip = rig->clips[number];
         const float round = std::max(clip_length(clip), 0.001f);
         const float shift = std::fmod(GOLDEN_STEP * float(i), 1.0f) * round;

@@ -48,7 +48,7 @@ PickupKind loot_pick_ammo_drop(const Player& marine, uint32_t roll) {
     return POOL_PICKUP[pool.value_or(SHELLS)];
 }
 
-void loot_spawn_pickup(Game& game, PickupKind kind, float x, float z) {
+void loot_spawn_pickup(Game& game, PickupKind kind, Vec2 at) {
     const auto first_drop = game.pickups.begin() + ptrdiff_t(game.level_pickup_count);
     if (game.pickups.end() - first_drop >= ptrdiff_t(MAX_DROPS))
         game.pickups.erase(
@@ -56,10 +56,6 @@ void loot_spawn_pickup(Game& game, PickupKind kind, float x, float z) {
                              [](const Pickup& a, const Pickup& b) { return a.life < b.life; }));
     const uint8_t id = free_drop_id(game);
     game.last_drop_id = id;
-    game.pickups.push_back({.x = x,
-                            .z = z,
-                            .phase = float(id) * 1.3f,
-                            .life = DROP_LIFE,
-                            .drop_id = id,
-                            .kind = kind});
+    game.pickups.push_back(
+        {.pos = at, .phase = float(id) * 1.3f, .life = DROP_LIFE, .drop_id = id, .kind = kind});
 }

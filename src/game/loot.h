@@ -8,4 +8,4 @@ void pickups_step(Game& game);
 // What a kill drops for that marine.
 PickupKind loot_pick_ammo_drop(const Player& marine, uint32_t roll);
 
-void loot_spawn_pickup(Game& game, PickupKind kind, float x, float z);
+void loot_spawn_pickup(Game& game, PickupKind kind, Vec2 at);

@@ -54,12 +54,12 @@ void pickups_age(Game& game) {
 
 // The first marine in reach is the only one who may take it in this tick.
 std::optional<size_t> taker_of(const Game& game, const Pickup& pickup) {
-    const float floor = level_floor_at(game.level, pickup.x, pickup.z);
+    const float floor = level_floor_at(game.level, pickup.pos);
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
-        const Vec2 way{marine.x - pickup.x, marine.z - pickup.z};
+        const Vec2 way{marine.pos.x - pickup.pos.x, marine.pos.z - pickup.pos.z};
         if (marine.alive && dot(way, way) <= PICKUP_RADIUS * PICKUP_RADIUS &&
-            std::abs(floor - (marine.y - EYE_HEIGHT)) < PICKUP_HEIGHT)
+            std::abs(floor - (marine.pos.y - EYE_HEIGHT)) < PICKUP_HEIGHT)
             return i;
     }
     return {};
@@ -88,7 +88,7 @@ std::string fuses_left_text(const Game& game, const Pickup& taken) {
     for (const Pickup& fuse : game.pickups) {
         if (fuse.kind != PickupKind::fuse || fuse.taken || &fuse == &taken) continue;
         if (!places.empty()) places += " / ";
-        places += sector_name_at(game, fuse.x, fuse.z);
+        places += sector_name_at(game, fuse.pos);
     }
     return places;
 }
@@ -102,7 +102,7 @@ std::string fuse_text(const Game& game, const Pickup& taken) {
     if (level.index == 0 || door == level.doors.end())
         return "FUSE 3/3 - BLAST DOOR UNLOCKED! GO TO THE NEST (SOUTH-EAST)";
     const Vec2 at = door_centre(*door);
-    return fmt::format("{} 3/3 - {} UNSEALED", level.fuse_word, sector_name_at(game, at.x, at.z));
+    return fmt::format("{} 3/3 - {} UNSEALED", level.fuse_word, sector_name_at(game, at));
 }
 
 void map_found_tell(Game& game, const Player& taker) {

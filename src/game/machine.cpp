@@ -52,14 +52,14 @@ uint8_t warrior_base_form(uint32_t sector, size_t count) {
 
 }  // namespace
 
-Machine machine_new(MachineKind kind, float x, float z, const Game& game) {
+Machine machine_new(MachineKind kind, Vec2 at, const Game& game) {
     Machine machine;
     machine.kind = kind;
-    machine.x = x;
-    machine.z = z;
-    machine.y = level_floor_at(game.level, x, z);
-    machine.home = machine.sight.target_prev = {x, z};
-    machine.attack.aim_point = {x, 0, z};
+    machine.pos.x = at.x;
+    machine.pos.z = at.z;
+    machine.pos.y = level_floor_at(game.level, at);
+    machine.home = machine.sight.target_prev = at;
+    machine.attack.aim_point = at_height(at, 0);
     machine.closed = starts_closed(kind);
     machine.health = machine.max_health = stats_of(kind).max_health;
     machine.parts.plate_health.fill(int16_t(plate_strength(kind)));

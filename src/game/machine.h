@@ -210,9 +210,7 @@ struct Machine {
     uint8_t id = 0;         // 1..231, 0 until given
     uint8_t parent_id = 0;  // the broodmother that made it, 0 none
 
-    float x = 0;
-    float z = 0;
-    float y = 0;  // feet
+    Vec3 pos{};  // feet
     Vec2 home{};
     float yaw = 0;       // upper body
     float move_yaw = 0;  // legs, direction of travel
@@ -252,12 +250,8 @@ struct Machine {
     ActionClips anim{};
 };
 
-constexpr Vec2 ground(const Machine& machine) {
-    return {machine.x, machine.z};
-}
-
 // A living machine of that kind on the floor at (x, z), not yet in the game's list.
-Machine machine_new(MachineKind kind, float x, float z, const Game& game);
+Machine machine_new(MachineKind kind, Vec2 at, const Game& game);
 
 // The model and attack variant of the next machine of a kind: `count` of them stand in the sector
 // already.

@@ -30,7 +30,7 @@ void chunk_throw(Game& game, Vec3 point, Vec3 velocity, float size, float life, 
 // From the hit back to where it came from.
 Vec3 way_back(Vec3 point, Vec2 source) {
     const Vec2 way = way_to(ground(point), source);
-    return {way.x, 0, way.z};
+    return at_height(way, 0);
 }
 
 // With its last gun a machine loses the attack that it has begun with it.
@@ -49,12 +49,12 @@ void zone_fall_off(Game& game, const Machine& machine, const MachineZone& zone) 
     const Vec2 ahead = heading_direction(machine.yaw);
     const Vec2 right{-ahead.z, ahead.x};
     const Vec2 at = ahead * zone.offset.x + right * zone.offset.z;
-    const Vec3 point{machine.x + at.x, machine.y + zone.offset.y, machine.z + at.z};
+    const Vec3 point{machine.pos.x + at.x, machine.pos.y + zone.offset.y, machine.pos.z + at.z};
     const bool head = zone.zone_class == ZoneClass::head;
     const uint32_t colour = head ? remains_of(machine.kind).colour : 0x707880;
     const Vec2 way = (ahead + right * std::copysign(1.0f, zone.offset.z)) * 90;
     particles_burst(game, point, 9, colour, 190, 0.28f * zone.radius);
-    chunk_throw(game, point, {way.x, 170, way.z}, 0.5f * zone.radius, 4, colour);
+    chunk_throw(game, point, at_height(way, 170), 0.5f * zone.radius, 4, colour);
 }
 
 struct Blow {
@@ -110,9 +110,9 @@ void zone_take_shot(Game& game, size_t index, size_t number, Blow blow) {
 bool zone_faces_ray(const Machine& machine, Vec3 point, Vec3 direction) {
     const MachineStats& stats = stats_of(machine.kind);
     const float scale = machine_scale(machine);
-    const Vec2 side = ground(point) - Vec2{machine.x, machine.z};
+    const Vec2 side = ground(point) - ground(machine.pos);
     const float distance = length(side);
-    const bool low = point.y < machine.y + 0.85f * stats.height * scale;
+    const bool low = point.y < machine.pos.y + 0.85f * stats.height * scale;
     if (!low || distance <= 0.45f * stats.radius * scale) return true;
     return dot(side, ground(direction)) / distance <= 0.6f;
 }
@@ -144,7 +144,7 @@ void machine_break_part(Game& game, size_t index, std::optional<size_t> zone, in
     Machine& machine = game.machines[index];
     if (machine.body) return chain_body_take_hit(game, index, point, damage, source, push);
     game.harm.current_hit_point = point;
-    if (obelisk_shields(machine, source.x, source.z) || !machine_can_be_hit(machine))
+    if (obelisk_shields(machine, source) || !machine_can_be_hit(machine))
         return machine_take_damage(game, index, damage, source, push);
 
     const bool zone_counts = zone && machine_zone_alive(machine, *zone);
@@ -192,7 +192,7 @@ void machine_plate_hit(Game& game, size_t index, size_t plate, int damage, Vec3 
     game.harm.current_hit_point.reset();
     game_push_sound_event(game, point, way_back(point, source), EventKind::part_spark);
     machine_knock_back(machine, push * 0.5f);
-    machine_alert_toward(machine, source.x, source.z);
+    machine_alert_toward(machine, source);
 
     int16_t& health = parts.plate_health[plate];
     const bool was_on = !(parts.plates_lost >> plate & 1);
@@ -233,21 +233,22 @@ void machine_knock_back(Machine& machine, Vec2 push) {
     machine.walk.knockback += push * (1 / mass);
 }
 
-void machine_alert_toward(Machine& machine, float x, float z) {
+void machine_alert_toward(Machine& machine, Vec2 at) {
     if (machine.sealed) return;
     if (!machine.awake && machine.state == MachineState::ready && !machine.closed)
         machine_enter_state(machine, MachineState::alert, timings_of(machine.kind).alert_length);
     machine.awake = machine.ever_awake = true;
     machine.sight.notice = 0;
-    machine.sight.last_seen = {x, z};
+    machine.sight.last_seen = at;
     machine.sight.unseen_time = 0;
 }
 
-bool obelisk_shields(const Machine& machine, float x, float z) {
+bool obelisk_shields(const Machine& machine, Vec2 at) {
     const bool guards = machine.kind == MachineKind::obelisk && machine.alive && machine.deployed &&
                         machine.state == MachineState::hold;
     if (!guards) return false;
-    const float bearing = angle_wrap(heading_of({x - machine.x, z - machine.z}) - machine.yaw);
+    const float bearing =
+        angle_wrap(heading_of({at.x - machine.pos.x, at.z - machine.pos.z}) - machine.yaw);
     const int shield = bearing > 0 ? 1 : 0;
     return std::abs(bearing) < 1.25f && !(machine.parts.broken_zones >> shield & 1);
 }
@@ -271,5 +272,5 @@ void particles_gib_burst(Game& game, bool giant, MachineKind kind, Vec3 point, V
     particles_burst(game, point, 10, 0xFFD890, 240, 1.4f);
     const Vec2 away = way_to(source, ground(point)) * 150;
     const float size = 0.32f * stats_of(kind).radius * (giant ? 1.8f : 1);
-    chunk_throw(game, point, {away.x, 190, away.z}, clamp(size, 3, 12), 4.5f, 0x505A68);
+    chunk_throw(game, point, at_height(away, 190), clamp(size, 3, 12), 4.5f, 0x505A68);
 }

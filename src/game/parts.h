@@ -37,10 +37,10 @@ void machine_hurt_reaction(Machine& machine, float strength);
 void machine_knock_back(Machine& machine, Vec2 push);
 
 // The machine wakes and looks for somebody there.
-void machine_alert_toward(Machine& machine, float x, float z);
+void machine_alert_toward(Machine& machine, Vec2 at);
 
 // Whether its shields stop a shot from there.
-bool obelisk_shields(const Machine& machine, float x, float z);
+bool obelisk_shields(const Machine& machine, Vec2 at);
 
 // A glow on the hull where it was hit; hits that follow soon feed the same one. `strength` to 1.
 void machine_mark_hit(Game& game, const Machine& machine, Vec3 point, Vec3 direction,

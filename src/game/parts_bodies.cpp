@@ -40,14 +40,12 @@ std::optional<Ragdoll> machine_ragdoll_from_pose(const Game& game, const Machine
     const Vec2 walk =
         machine.walk.moved ? machine.walk.move_dir * (machine_speed(machine) * RUN_PACE) : Vec2{};
     return ragdoll_build(machine.id, *rig,
-                         {
-                             .rig_name = machine_rig_name(machine),
-                             .pose = pose,
-                             .hidden_parts = hidden,
-                             .position = {machine.x, machine.y, machine.z},
-                             .yaw = stance.yaw
-    },
-                         {walk.x, 0, walk.z}, hit);
+                         {.rig_name = machine_rig_name(machine),
+                          .pose = pose,
+                          .hidden_parts = hidden,
+                          .position = machine.pos,
+                          .yaw = stance.yaw},
+                         at_height(walk, 0), hit);
 }
 
 void ragdoll_break_joints(Ragdoll& ragdoll, Vec3 point, float impulse, float share) {
@@ -77,7 +75,7 @@ void ragdoll_break_joints(Ragdoll& ragdoll, Vec3 point, float impulse, float sha
         const float kick = loose.contains(i) ? impulse : 0.45f * impulse;
         body.velocity += away * kick;
         body.spin += Vec3{out.z, 0, -out.x} * (0.025f * kick);
-        if (i < 2) body.spin += {tumble.x, 0, tumble.z};
+        if (i < 2) body.spin += at_height(tumble, 0);
     }
     ragdoll_wake(ragdoll);
     ragdoll.age = 0;

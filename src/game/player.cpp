@@ -103,9 +103,9 @@ FallDeath fall_death(LiquidKind liquid, bool outdoor) {
 }
 
 void fall_death_show(Game& game, const Player& marine) {
-    const Liquid liquid = world_liquid_at(game.level, marine.x, marine.z);
+    const Liquid liquid = world_liquid_at(game.level, ground(marine.pos));
     const auto [text, spray] = fall_death(liquid.kind, game.level.outdoor);
-    if (spray) particles_burst(game, {marine.x, liquid.surface, marine.z}, 26, spray, 250, 2.4f);
+    if (spray) particles_burst(game, at_height(marine.pos, liquid.surface), 26, spray, 250, 2.4f);
     game.hud.shake = 1;
     game_set_hud_text(game, text, 3);
 }
@@ -115,13 +115,13 @@ void fall_death_show(Game& game, const Player& marine) {
 Player player_reset_spawn(const Game& game, uint8_t id) {
     const Level& level = game.level;
     const RespawnPoint base = game.crew.respawn_point.value_or(
-        RespawnPoint{level.start_x, level.start_z, level.start_yaw});
-    const Vec2 spot = spawn_point(level, {base.x, base.z}, id);
+        RespawnPoint{level.start.x, level.start.z, level.start_yaw});
+    const Vec2 spot = spawn_point(level, base.pos, id);
     Player marine;
     marine.id = id;
-    marine.x = marine.safe_x = spot.x;
-    marine.z = marine.safe_z = spot.z;
-    marine.y = level_floor_at(level, spot.x, spot.z) + EYE_HEIGHT;
+    marine.pos.x = marine.safe.x = spot.x;
+    marine.pos.z = marine.safe.z = spot.z;
+    marine.pos.y = level_floor_at(level, spot) + EYE_HEIGHT;
     marine.yaw = base.yaw;
     return marine;
 }

@@ -99,16 +99,11 @@ struct Player {
     bool alive = true;  // a downed marine is alive
     uint8_t state = IN_PLAY;
     float state_time = 0;  // seconds waiting in a state other than IN_PLAY
-    float x = 0;
-    float z = 0;
-    float y = 0;  // the eye, 45 above the feet
-    float vel_x = 0;
-    float vel_z = 0;
-    float vspeed = 0;
+    Vec3 pos{};            // the eye, 45 above the feet
+    Vec3 velocity{};
     float yaw = 0;
     float pitch = 0;
-    float safe_x = 0;  // last dry ground
-    float safe_z = 0;
+    Vec2 safe{};  // last dry ground
     float step_phase = 0;
     bool no_harm = false;  // cheats, copied to the local marine each tick
     bool door_pass = false;
@@ -133,10 +128,6 @@ struct Player {
 };
 
 constexpr float EYE_HEIGHT = 45;
-
-constexpr Vec2 ground(const Player& marine) {
-    return {marine.x, marine.z};
-}
 
 constexpr float MARINE_RADIUS = 14;
 

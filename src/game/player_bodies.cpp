@@ -30,15 +30,12 @@ Body machine_body(const Machine& machine) {
     const float scale = machine_scale(machine);
     const bool planted = is_stationary_kind(machine.kind) || machine.deployed;
     const float share = machine.alive && planted ? 0.8f : 0.9f;
-    return {
-        {machine.x, machine.y, machine.z},
-        share * stats.radius * scale, stats.height * scale
-    };
+    return {machine.pos, share * stats.radius * scale, stats.height * scale};
 }
 
 // The way out of a round body, for a marine that touches it.
 std::optional<Vec2> way_out(const Player& marine, Vec2 centre, float radius) {
-    const Vec2 offset = Vec2{marine.x, marine.z} - centre;
+    const Vec2 offset = ground(marine.pos) - centre;
     const float distance = length(offset);
     if (distance >= radius + MARINE_RADIUS) return {};
     return distance > 0.1f ? offset * (1 / distance) : Vec2{1, 0};
@@ -48,29 +45,29 @@ std::optional<Vec2> way_out(const Player& marine, Vec2 centre, float radius) {
 void marine_push_out(const Level& level, Player& marine, Vec2 centre, float radius,
                      Vec2 direction) {
     const Vec2 spot = centre + direction * (radius + MARINE_RADIUS);
-    const float feet = marine.y - EYE_HEIGHT;
-    if (!world_circle_fits(level, spot.x, spot.z, MARINE_RADIUS, feet, false)) return;
-    marine.x = spot.x;
-    marine.z = spot.z;
+    const float feet = marine.pos.y - EYE_HEIGHT;
+    if (!world_circle_fits(level, spot, MARINE_RADIUS, feet, false)) return;
+    marine.pos.x = spot.x;
+    marine.pos.z = spot.z;
 }
 
 // A machine steps aside for a marine, unless the marine walks into it.
 bool machine_gives_way(Game& game, Machine& machine, const Player& marine, float radius,
                        Vec2 direction) {
-    const float leaving = dot({marine.vel_x, marine.vel_z}, direction);
+    const float leaving = dot(ground(marine.velocity), direction);
     if (!machine.alive || is_stationary_kind(machine.kind) || machine.deployed || leaving < -8)
         return false;
-    const Vec2 spot = Vec2{marine.x, marine.z} - direction * (radius + MARINE_RADIUS);
+    const Vec2 spot = ground(marine.pos) - direction * (radius + MARINE_RADIUS);
     const float room = stats_of(machine.kind).radius * machine_scale(machine);
-    if (!world_circle_fits(game.level, spot.x, spot.z, room, machine.y, false)) return false;
+    if (!world_circle_fits(game.level, spot, room, machine.pos.y, false)) return false;
     if (game.is_predicted) return true;  // the host moves it
-    machine.x = spot.x;
-    machine.z = spot.z;
+    machine.pos.x = spot.x;
+    machine.pos.z = spot.z;
     return true;
 }
 
 std::optional<Vec2> way_out_of_body(const Player& marine, const Body& body) {
-    const float feet = marine.y - EYE_HEIGHT;
+    const float feet = marine.pos.y - EYE_HEIGHT;
     if (body.foot.y - 40 > feet || feet > body.foot.y + body.height) return {};
     return way_out(marine, ground(body.foot), body.radius);
 }
@@ -83,25 +80,22 @@ void machine_meets_marine(Game& game, Machine& machine, Player& marine) {
 }
 
 void vault_meets_marine(const Level& level, const Vault& vault, Player& marine) {
-    const Body body{
-        {vault.x, vault.y, vault.z},
-        22, 90
-    };
+    const Body body{vault.pos, 22, 90};
     if (const auto direction = way_out_of_body(marine, body))
-        marine_push_out(level, marine, {vault.x, vault.z}, body.radius, *direction);
+        marine_push_out(level, marine, ground(vault.pos), body.radius, *direction);
 }
 
 void titan_meets_marine(const Level& level, const TitanColumn& column, Player& marine) {
-    const float feet = marine.y - EYE_HEIGHT;
+    const float feet = marine.pos.y - EYE_HEIGHT;
     if (feet > column.top - 2 || feet + MARINE_HEIGHT < column.bottom) return;
-    const Vec2 centre{column.x, column.z};
+    const Vec2 centre = column.pos;
     const auto direction = way_out(marine, centre, column.radius);
     if (!direction) return;
     marine_push_out(level, marine, centre, column.radius, *direction);
-    const float inward = dot({marine.vel_x, marine.vel_z}, *direction);
+    const float inward = dot(ground(marine.velocity), *direction);
     if (inward >= 0) return;
-    marine.vel_x -= inward * direction->x;
-    marine.vel_z -= inward * direction->z;
+    marine.velocity.x -= inward * direction->x;
+    marine.velocity.z -= inward * direction->z;
 }
 
 }  // namespace

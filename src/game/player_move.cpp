@@ -27,12 +27,12 @@ constexpr float STORM_WIND = 62;
 constexpr float STEP_SPEED = 24;  // slower feet make no steps
 
 Vec2 velocity_of(const Player& marine) {
-    return {marine.vel_x, marine.vel_z};
+    return ground(marine.velocity);
 }
 
 void velocity_set(Player& marine, Vec2 velocity) {
-    marine.vel_x = velocity.x;
-    marine.vel_z = velocity.z;
+    marine.velocity.x = velocity.x;
+    marine.velocity.z = velocity.z;
 }
 
 // Where the controls want to go, and how fast.
@@ -68,7 +68,7 @@ void pull_step(const Level& level, Player& marine) {
     marine.jump_buffer = 0;
     pull.left -= TICK;
     if (pull.left <= 0) return pull_end(marine);
-    const Vec2 here{marine.x, marine.z};
+    const Vec2 here = ground(marine.pos);
     const Vec2 rope = pull.target - here;
     const float distance = length(rope);
     if (distance <= pull.stop) return velocity_set(marine, {});
@@ -76,9 +76,9 @@ void pull_step(const Level& level, Player& marine) {
     const Vec2 direction = rope * (1 / distance);
     const float speed = std::min(pull.speed, (distance - pull.stop) / TICK);
     const Vec2 ahead = here + direction * (speed * TICK + MARINE_RADIUS);
-    const Cell cell = world_cell_at(ahead.x, ahead.z);
+    const Cell cell = world_cell_at(ahead);
     const bool wet = world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
-    const float drop = level_floor_at(level, here.x, here.z) - world_floor_at(level, cell);
+    const float drop = level_floor_at(level, here) - world_floor_at(level, cell);
     if (wet || drop > STEP_HEIGHT) return pull_end(marine);
     velocity_set(marine, direction * speed);
 }
@@ -88,7 +88,7 @@ void run_step(Player& marine, const Wish& wish) {
         velocity_set(marine, velocity_of(marine) * (1 - FRICTION * TICK));
     accelerate(marine, wish, GROUND_GRIP);
     if (marine.jump_buffer <= 0) return;
-    marine.vspeed = JUMP_SPEED;
+    marine.velocity.y = JUMP_SPEED;
     marine.on_ground = false;
     marine.jump_buffer = 0;
 }
@@ -100,67 +100,69 @@ void drift_step(Player& marine, const Wish& wish) {
 
 // The floor, or a prop low enough to stand on.
 float ground_height(const Level& level, const Player& marine) {
-    float height = level_floor_at(level, marine.x, marine.z);
-    const float reachable = marine.y - EYE_HEIGHT + PROP_STEP;
+    float height = level_floor_at(level, ground(marine.pos));
+    const float reachable = marine.pos.y - EYE_HEIGHT + PROP_STEP;
     for (const Prop& prop : level.props) {
         if (!prop.standing || prop.radius <= 0) continue;
         const float reach = 0.8f * prop.radius + MARINE_RADIUS;
-        if (length(Vec2{marine.x - prop.x, marine.z - prop.z}) >= reach) continue;
-        const float top = level_floor_at(level, prop.x, prop.z) + prop.height;
+        if (length(Vec2{marine.pos.x - prop.pos.x, marine.pos.z - prop.pos.z}) >= reach) continue;
+        const float top = level_floor_at(level, prop.pos) + prop.height;
         if (top > height && top <= reachable) height = top;
     }
     return height;
 }
 
 void rise_and_fall(Player& marine, const Wish& wish, bool jump) {
-    const bool hovers = jump && !marine.on_ground && marine.hover_left > 0 && marine.vspeed < 90;
+    const bool hovers =
+        jump && !marine.on_ground && marine.hover_left > 0 && marine.velocity.y < 90;
     if (hovers) {
         marine.hover_left = std::max(marine.hover_left - TICK, 0.0f);
-        marine.vspeed += (HOVER_SPEED - marine.vspeed) * 0.15f;
+        marine.velocity.y += (HOVER_SPEED - marine.velocity.y) * 0.15f;
         accelerate(marine, wish, HOVER_GRIP);
     } else {
-        marine.vspeed -= GRAVITY * TICK;
+        marine.velocity.y -= GRAVITY * TICK;
     }
-    marine.y += marine.vspeed * TICK;
+    marine.pos.y += marine.velocity.y * TICK;
 }
 
 void jump_pad_launch(Player& marine, const Pad& pad) {
-    marine.vspeed = std::sqrt(std::max(pad.power, 8.0f) * 2 * GRAVITY);
+    marine.velocity.y = std::sqrt(std::max(pad.power, 8.0f) * 2 * GRAVITY);
     marine.on_ground = false;
     marine.jump_buffer = 0;
     marine.hover_left = HOVER_TIME;
 }
 
 void land(const Level& level, Player& marine, float floor) {
-    marine.on_ground = floor + EYE_HEIGHT >= marine.y;
+    marine.on_ground = floor + EYE_HEIGHT >= marine.pos.y;
     if (!marine.on_ground) return;
-    marine.y = floor + EYE_HEIGHT;
-    marine.vspeed = 0;
+    marine.pos.y = floor + EYE_HEIGHT;
+    marine.velocity.y = 0;
     marine.hover_left = 0;
     const auto carries = [&](const Pad& pad) {
-        return length(Vec2{marine.x - pad.x, marine.z - pad.z}) < 30 && std::abs(pad.y - floor) < 6;
+        return length(Vec2{marine.pos.x - pad.pos.x, marine.pos.z - pad.pos.z}) < 30 &&
+               std::abs(pad.pos.y - floor) < 6;
     };
     const auto pad = std::ranges::find_if(level.pads, carries);
     if (pad != level.pads.end()) jump_pad_launch(marine, *pad);
 }
 
 void stay_below_ceiling(const Level& level, Player& marine) {
-    const float ceiling = world_ceiling_at(level, world_cell_at(marine.x, marine.z));
-    if (marine.y <= ceiling) return;
-    marine.y = ceiling;
-    marine.vspeed = std::min(marine.vspeed, 0.0f);
+    const float ceiling = world_ceiling_at(level, world_cell_at(ground(marine.pos)));
+    if (marine.pos.y <= ceiling) return;
+    marine.pos.y = ceiling;
+    marine.velocity.y = std::min(marine.velocity.y, 0.0f);
 }
 
 void leave_walls(const Level& level, Player& marine) {
-    const auto spot = find_free_spot_around(level, {marine.x, marine.z}, MARINE_RADIUS,
-                                            marine.y - EYE_HEIGHT, marine.door_pass);
+    const auto spot = find_free_spot_around(level, ground(marine.pos), MARINE_RADIUS,
+                                            marine.pos.y - EYE_HEIGHT, marine.door_pass);
     if (!spot) return;
-    marine.x = spot->x;
-    marine.z = spot->z;
+    marine.pos.x = spot->x;
+    marine.pos.z = spot->z;
 }
 
 Vec2 wind_at(const Level& level, const Player& marine) {
-    const float exposure = world_storm_exposure_at(level, marine.x, marine.z).exposure;
+    const float exposure = world_storm_exposure_at(level, ground(marine.pos)).exposure;
     if (exposure == 0) return {};
     return heading_direction(level.storm->heading) * (exposure * STORM_WIND);
 }
@@ -168,20 +170,20 @@ Vec2 wind_at(const Level& level, const Player& marine) {
 // One axis after the other, so that walls let marines slide along them.
 void walk(const Level& level, Player& marine) {
     const Vec2 wind = wind_at(level, marine);
-    const float feet = marine.y - EYE_HEIGHT;
+    const float feet = marine.pos.y - EYE_HEIGHT;
     const auto fits = [&](float x, float z) {
-        return world_circle_fits(level, x, z, MARINE_RADIUS, feet, marine.door_pass);
+        return world_circle_fits(level, {x, z}, MARINE_RADIUS, feet, marine.door_pass);
     };
-    const float x = marine.x + (wind.x + marine.vel_x) * TICK;
-    const bool x_free = fits(x, marine.z);
-    if (x_free) marine.x = x;
-    const float z = marine.z + (wind.z + marine.vel_z) * TICK;
-    const bool z_free = fits(marine.x, z);
-    if (z_free) marine.z = z;
+    const float x = marine.pos.x + (wind.x + marine.velocity.x) * TICK;
+    const bool x_free = fits(x, marine.pos.z);
+    if (x_free) marine.pos.x = x;
+    const float z = marine.pos.z + (wind.z + marine.velocity.z) * TICK;
+    const bool z_free = fits(marine.pos.x, z);
+    if (z_free) marine.pos.z = z;
 
-    const bool stopped = (!x_free && marine.vel_x != 0) || (!z_free && marine.vel_z != 0);
-    if (!x_free) marine.vel_x = 0;
-    if (!z_free) marine.vel_z = 0;
+    const bool stopped = (!x_free && marine.velocity.x != 0) || (!z_free && marine.velocity.z != 0);
+    if (!x_free) marine.velocity.x = 0;
+    if (!z_free) marine.velocity.z = 0;
     if (stopped && marine.pull.active) pull_end(marine);
 }
 
@@ -206,21 +208,21 @@ bool sinks_in(Liquid liquid, float eye) {
 }
 
 void meet_liquids(const Level& level, Player& marine) {
-    const Liquid liquid = world_liquid_at(level, marine.x, marine.z);
+    const Liquid liquid = world_liquid_at(level, ground(marine.pos));
     if (liquid.kind == LiquidKind::none && marine.on_ground) {
-        marine.safe_x = marine.x;
-        marine.safe_z = marine.z;
+        marine.safe.x = marine.pos.x;
+        marine.safe.z = marine.pos.z;
     }
-    if (!sinks_in(liquid, marine.y)) return;
+    if (!sinks_in(liquid, marine.pos.y)) return;
     if (!marine.no_harm) {
         marine.health = 0;
         marine.alive = false;
         return;
     }
-    marine.x = marine.safe_x;
-    marine.z = marine.safe_z;
-    marine.y = level_floor_at(level, marine.x, marine.z) + EYE_HEIGHT;
-    marine.vspeed = 0;
+    marine.pos.x = marine.safe.x;
+    marine.pos.z = marine.safe.z;
+    marine.pos.y = level_floor_at(level, ground(marine.pos)) + EYE_HEIGHT;
+    marine.velocity.y = 0;
     velocity_set(marine, {});
 }
 

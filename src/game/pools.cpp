@@ -23,7 +23,7 @@ float pool_strength(float age) {
 }
 
 bool floor_can_burn(const Level& level, Vec3 point) {
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(ground(point));
     if (!world_has_cell(level, cell) || !world_cell_is_open(level, cell) ||
         level.liquid[world_index(level, cell)])
         return false;
@@ -36,8 +36,9 @@ bool burns_now(const BurningPool& pool, const Player& marine) {
         return false;
     const float strength = pool_strength(pool.age);
     const float radius = 4 + 46 * (0.35f + 0.65f * strength);
-    return strength > 0.4f && length(Vec2{marine.x - pool.x, marine.z - pool.z}) < radius &&
-           std::abs(marine.y - EYE_HEIGHT - pool.y) < 8;
+    return strength > 0.4f &&
+           length(Vec2{marine.pos.x - pool.pos.x, marine.pos.z - pool.pos.z}) < radius &&
+           std::abs(marine.pos.y - EYE_HEIGHT - pool.pos.y) < 8;
 }
 
 }  // namespace
@@ -45,19 +46,19 @@ bool burns_now(const BurningPool& pool, const Player& marine) {
 void burning_pool_add(Game& game, Vec3 point, MachineKind source) {
     if (!floor_can_burn(game.level, point)) return;
     const bool is_fire = source == MachineKind::serpent;
-    const float floor = level_floor_at(game.level, point.x, point.z);
-    particles_burst(game, {point.x, floor + 4, point.z}, 8, is_fire ? 0xFF7A20 : 0x60D030, 120, 2);
+    const float floor = level_floor_at(game.level, ground(point));
+    particles_burst(game, at_height(point, floor + 4), 8, is_fire ? 0xFF7A20 : 0x60D030, 120, 2);
 
     std::vector<BurningPool>& pools = game.burning_pools;
     const auto old = std::ranges::find_if(pools, [&](const BurningPool& pool) {
-        return length(Vec2{point.x - pool.x, point.z - pool.z}) < MERGE_RADIUS;
+        return length(ground(point - pool.pos)) < MERGE_RADIUS;
     });
     if (old != pools.end()) {
         old->age = std::min(old->age, GROWTH_TIME);  // it flares up again
         return;
     }
     if (pools.size() >= MAX_POOLS) pools.erase(pools.begin());
-    pools.push_back({.x = point.x, .y = floor, .z = point.z, .kind = source});
+    pools.push_back({.pos = at_height(point, floor), .kind = source});
 }
 
 void burning_pools_step(Game& game) {

@@ -111,12 +111,8 @@ enum class EventKind : uint8_t {
 constexpr size_t EVENT_KINDS = 38;
 
 struct Projectile {
-    float x = 0;
-    float z = 0;
-    float y = 0;
-    float dx = 0;  // flight direction; of lobbed shots no unit vector
-    float dz = 0;
-    float dy = 0;
+    Vec3 pos{};
+    Vec3 dir{};      // of flight; of lobbed shots no unit vector
     float life = 0;  // left
     float age = 0;   // since launch
     int damage = 0;
@@ -136,8 +132,7 @@ struct Projectile {
 };
 
 struct Pickup {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float phase = 0;      // of the bob
     float life = 0;       // seconds left
     uint8_t drop_id = 0;  // 1..255 of a drop, 0 of the sector's own
@@ -195,9 +190,7 @@ struct MachineHitMark {
 
 // Acid or fire that burns on the floor.
 struct BurningPool {
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float age = 0;
     MachineKind kind = MachineKind::none;  // that shot it; a serpent's burns hotter
 };
@@ -232,9 +225,7 @@ struct MarineWatch {
 
 struct CoverPoint {
     std::array<Vec2, 8> peek_spots{};
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float cell_light = 0;  // 0 dark .. 1 lit
     float openness = 0;    // mean free distance around it
     uint8_t peek_count = 0;
@@ -248,8 +239,7 @@ struct PowerCut {
     int z0 = 0;
     int x1 = 0;
     int z1 = 0;
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float age = 0;
 };
 
@@ -384,8 +374,7 @@ struct Banner {
 };
 
 struct RespawnPoint {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float yaw = 0;
 };
 

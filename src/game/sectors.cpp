@@ -44,7 +44,7 @@ Won won_collect(const Game& game) {
             won.breakers.push_back(breaker.prop);
     for (const Pickup& pickup : game.pickups)
         if (pickup.kind == PickupKind::fuse && pickup.taken && pickup.drop_id == 0)
-            won.fuses.push_back({pickup.x, pickup.z});
+            won.fuses.push_back(pickup.pos);
     return won;
 }
 
@@ -72,7 +72,7 @@ std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
         door_open_at_once(door);
         for (const uint8_t warden : door.wardens) {
             if (const auto spot = warden_spot(game.level, warden))
-                halls.push_back(sector_name_at(game, spot->x, spot->z));
+                halls.push_back(sector_name_at(game, *spot));
             if (warden >= FIRST_TITAN_WARDEN) titan_stays_dead(game, warden - FIRST_TITAN_WARDEN);
         }
     }
@@ -81,7 +81,7 @@ std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
 
 void halls_stay_empty(Game& game, const std::vector<std::string>& halls) {
     std::erase_if(game.machines, [&](const Machine& machine) {
-        return std::ranges::find(halls, sector_name_at(game, machine.x, machine.z)) != halls.end();
+        return std::ranges::find(halls, sector_name_at(game, ground(machine.pos))) != halls.end();
     });
     game.machines_spawned = int(game.machines.size());
 }
@@ -91,9 +91,7 @@ void marines_start_at_door(Game& game, size_t door) {
     game.crew.respawn_point = door_front_spot(game, door);
     for (Player& marine : game.players) {
         const Player fresh = player_reset_spawn(game, marine.id);
-        marine.x = fresh.x;
-        marine.z = fresh.z;
-        marine.y = fresh.y;
+        marine.pos = fresh.pos;
         marine.yaw = fresh.yaw;
     }
 }
@@ -122,9 +120,8 @@ void won_breakers_restore(Level& level, const Won& won) {
 void won_fuses_restore(Game& game, const Won& won) {
     for (Pickup& pickup : game.pickups) {
         if (pickup.kind != PickupKind::fuse || pickup.drop_id) continue;
-        const bool was_found = std::ranges::any_of(won.fuses, [&](Vec2 spot) {
-            return length(spot - Vec2{pickup.x, pickup.z}) < 1;
-        });
+        const bool was_found = std::ranges::any_of(
+            won.fuses, [&](Vec2 spot) { return length(spot - pickup.pos) < 1; });
         if (!was_found) continue;
         pickup.taken = true;
         ++game.fuses;
@@ -137,11 +134,11 @@ std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
     if (warden >= FIRST_TITAN_WARDEN) {
         const size_t titan = warden - FIRST_TITAN_WARDEN;
         if (titan >= level.titans.size()) return {};
-        return Vec2{level.titans[titan].x, level.titans[titan].z};
+        return level.titans[titan].pos;
     }
     uint8_t number = 0;
     for (const Thing& thing : level.things)
-        if (thing.kind < SpawnKind::health && ++number == warden) return Vec2{thing.x, thing.z};
+        if (thing.kind < SpawnKind::health && ++number == warden) return thing.pos;
     return {};
 }
 

@@ -29,13 +29,13 @@ constexpr std::array<Cell, 8> AROUND{
 };
 
 float lamp_share(const Lamp& lamp, Vec3 point) {
-    const Vec3 way = point - Vec3{lamp.x, lamp.y, lamp.z};
+    const Vec3 way = point - lamp.pos;
     const float distance = std::max(length(way), 1.0f);
     if (distance >= lamp.range) return 0;
-    const Vec3 aim{lamp.aim_x, lamp.aim_y, lamp.aim_z};
+    const Vec3 aim = lamp.aim;
     if (lamp.beam != LampBeam::all_round && dot(way, aim) / distance <= lamp.cone) return 0;
     const float nearness = 1 - distance / lamp.range;
-    return std::max({lamp.r, lamp.g, lamp.b}) * nearness * nearness;
+    return std::max({lamp.colour.x, lamp.colour.y, lamp.colour.z}) * nearness * nearness;
 }
 
 // How brightly the lamps light a cell, 0 to 1.
@@ -43,13 +43,12 @@ float cell_light(const Level& level, Cell cell) {
     const size_t i = world_index(level, cell);
     if (level.kind[i] != CellKind::open) return 0;
     const Vec2 centre = cell_centre(cell);
-    const Vec3 point{centre.x, world_floor_at(level, cell) + 40, centre.z};
+    const Vec3 point = at_height(centre, world_floor_at(level, cell) + 40);
     float light = level.outdoor && level.ceil[i] >= 520 ? 0.6f : 0.0f;
     for (const Lamp& lamp : level.lamps) {
         if (light >= 1) break;
         const float share = lamp_share(lamp, point);
-        if (share > 0.02f && world_line_clear(level, {lamp.x, lamp.y - 4, lamp.z}, point))
-            light += share;
+        if (share > 0.02f && world_line_clear(level, raised(lamp.pos, -4), point)) light += share;
     }
     return std::min(light, 1.0f);
 }
@@ -62,12 +61,12 @@ bool is_near_lift(const Level& level, Cell cell) {
 
 bool has_tall_prop(const Level& level, Vec2 spot) {
     return std::ranges::any_of(level.props, [&](const Prop& prop) {
-        return prop.standing && prop.height > 50 && length(Vec2{prop.x, prop.z} - spot) < 34;
+        return prop.standing && prop.height > 50 && length(prop.pos - spot) < 34;
     });
 }
 
 bool body_fits(const Level& level, Vec2 spot, float floor) {
-    return world_circle_fits(level, spot.x, spot.z, BODY_RADIUS, floor, false);
+    return world_circle_fits(level, spot, BODY_RADIUS, floor, false);
 }
 
 // How far one sees from the cell, over eight directions.
@@ -104,9 +103,9 @@ std::optional<CoverPoint> cover_at(const Level& level, Cell cell, float light) {
     const float floor = level.floor[i];
     const Vec2 centre = cell_centre(cell);
     if (!body_fits(level, centre, floor)) return {};
-    CoverPoint cover{.x = centre.x, .y = floor, .z = centre.z, .cell_light = light};
+    CoverPoint cover{.pos = at_height(centre, floor), .cell_light = light};
     if (!cover_look_around(level, cell, floor, cover) || cover.peek_count == 0) return {};
-    cover.openness = cell_openness(level, {centre.x, floor + 50, centre.z});
+    cover.openness = cell_openness(level, at_height(centre, floor + 50));
     return cover;
 }
 

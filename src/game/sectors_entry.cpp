@@ -156,10 +156,10 @@ int titan_health(const Game& game, TitanKind kind) {
 Titan titan_new(const Game& game, const TitanSpot& spot, size_t number) {
     Titan titan;
     titan.route = spot.route;
-    titan.pos = {spot.x, level_floor_at(game.level, spot.x, spot.z), spot.z};
+    titan.pos = at_height(spot.pos, level_floor_at(game.level, spot.pos));
     titan.yaw = spot.yaw;
     titan.health = titan.max_health = titan_health(game, spot.kind);
-    titan.step_point = titan.ring_origin = {spot.x, 0, spot.z};
+    titan.step_point = titan.ring_origin = at_height(spot.pos, 0);
     titan.aim = {cosine(spot.yaw), 0, sine(spot.yaw)};
     titan.attack_cooldown = 0.6f * TITAN_STATS[size_t(spot.kind)].attack_cooldown_base;
     titan.ring_yaw = spot.yaw;
@@ -186,10 +186,10 @@ void view_reset(Game& game) {
     camera.pitch = camera.sin_pitch = 0;
     camera.cos_pitch = 1;
     camera.yaw = game.players[game.local_index].yaw;
-    camera.forward_x = cosine(camera.yaw);
-    camera.forward_z = sine(camera.yaw);
-    camera.right_x = -camera.forward_z;
-    camera.right_z = camera.forward_x;
+    camera.forward.x = cosine(camera.yaw);
+    camera.forward.z = sine(camera.yaw);
+    camera.right.x = -camera.forward.z;
+    camera.right.z = camera.forward.x;
 }
 
 }  // namespace

@@ -33,11 +33,11 @@ constexpr float COIL_STEP = 6;  // units of arc
 // they do when it moves.
 void serpent_curl(Machine& serpent, const Level& level) {
     ChainBody& body = *serpent.body;
-    const Vec2 centre{serpent.x, serpent.z};
+    const Vec2 centre = ground(serpent.pos);
     const auto head_at = [&](float angle) {
         const float x = centre.x + cosine(angle) * COIL_RADIUS;
         const float z = centre.z + sine(angle) * COIL_RADIUS;
-        return Vec3{x, level_floor_at(level, x, z) + body.spine.thickness, z};
+        return Vec3{x, level_floor_at(level, {x, z}) + body.spine.thickness, z};
     };
 
     float body_length = 0;
@@ -61,7 +61,7 @@ Machine machine_of_thing(const Game& game, const Thing& thing, MachineKind kind,
     const uint32_t cycles_done = std::max(game.cycle, 1u) - 1;
     const auto rank =
         MachineRank(std::min<size_t>(std::min(cycles_done, 2u) + size_t(thing.rank), 2));
-    Machine machine = machine_new(kind, thing.x, thing.z, game);
+    Machine machine = machine_new(kind, thing.pos, game);
     machine.form = machine_form_pick(kind, game.level.index, count, rank, game.cycle);
     machine_set_strength(machine, rank, giant, game.cycle);
     machine.sealed = is_boss_kind(kind) && !game.level.pylons.empty();
@@ -91,8 +91,7 @@ void sector_place_things(Game& game) {
         if (thing.kind == SpawnKind::none) continue;
         if (lists(level.caches, i)) game.respawn_pickups.push_back({game.pickups.size()});
         game.pickups.push_back({
-            .x = thing.x,
-            .z = thing.z,
+            .pos = thing.pos,
             .phase = phase,
             .life = std::numeric_limits<float>::infinity(),
             .kind = PICKUP_KINDS[size_t(thing.kind) - size_t(SpawnKind::health)],

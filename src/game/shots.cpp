@@ -102,7 +102,7 @@ uint8_t weapon_of(const Projectile& shot) {
 }
 
 Vec3 place_of(const Projectile& shot) {
-    return {shot.x, shot.y, shot.z};
+    return shot.pos;
 }
 
 // Machines in the way of a fresh rocket may dodge it.
@@ -111,9 +111,9 @@ void rocket_warn(Game& game, const Projectile& shot) {
     if (!is_rocket || shot.age >= WARNING_AGE || shot.age + TICK < WARNING_AGE) return;
     for (Machine& machine : game.machines) {
         const MachineMoves& moves = moves_of(machine.kind);
-        const Vec2 way{machine.x - shot.x, machine.z - shot.z};
-        const float along = way.x * shot.dx + way.z * shot.dz;
-        const float aside = way.x * shot.dz - way.z * shot.dx;
+        const Vec2 way{machine.pos.x - shot.pos.x, machine.pos.z - shot.pos.z};
+        const float along = way.x * shot.dir.x + way.z * shot.dir.z;
+        const float aside = way.x * shot.dir.z - way.z * shot.dir.x;
         if (machine_can_be_hit(machine) && 0 < along && along < WARNING_LENGTH &&
             std::abs(aside) < WARNING_WIDTH && moves.dodge_chance + moves.dodge_chance_more > 0)
             machine.attack.dodge_request = true;
@@ -132,18 +132,14 @@ Projectile fragment_of(Game& game, const Projectile& shot, size_t number) {
     const float angle = (random_unit(game.rng) - 0.5f) * 0.25f + spread * 1.5f;
     const float reach = random_unit(game.rng) * 110 + 50;
     const float seconds = random_unit(game.rng) * 0.3f + 0.45f;
-    const Vec2 direction = heading_direction(heading_of({shot.dx, shot.dz}) + angle);
-    const Vec2 spot = Vec2{shot.x, shot.z} + direction * reach;
-    const float floor = level_floor_at(game.level, spot.x, spot.z);
-    const Vec3 velocity = lob_velocity(place_of(shot), {spot.x, floor + 4, spot.z}, seconds);
+    const Vec2 direction = heading_direction(heading_of(ground(shot.dir)) + angle);
+    const Vec2 spot = ground(shot.pos) + direction * reach;
+    const float floor = level_floor_at(game.level, spot);
+    const Vec3 velocity = lob_velocity(place_of(shot), at_height(spot, floor + 4), seconds);
     const float speed = PROJECTILE_SPEED[size_t(fragment)];
     return {
-        .x = shot.x,
-        .z = shot.z,
-        .y = shot.y,
-        .dx = velocity.x / speed,
-        .dz = velocity.z / speed,
-        .dy = velocity.y / speed,
+        .pos = shot.pos,
+        .dir = Vec3{velocity.x / speed, velocity.y / speed, velocity.z / speed},
         .life = 5,
         .source_kind = shot.source_kind,
         .type = fragment,
@@ -152,11 +148,11 @@ Projectile fragment_of(Game& game, const Projectile& shot, size_t number) {
 
 void splitter_burst(Game& game, size_t index) {
     const Projectile shot = game.projectiles[index];
-    const Vec2 course{shot.dx, shot.dz};
+    const Vec2 course = ground(shot.dir);
     const Vec2 ahead = course * (1 / std::max(length(course), 0.001f));
     if (game.events.size() < MAX_EVENTS)
         game_append_event(game, EventClass::other, EventKind::pod_blast, place_of(shot),
-                          {ahead.x, 0, ahead.z}, 0.5f, 0.3f);
+                          at_height(ahead, 0), 0.5f, 0.3f);
     for (size_t i = 0; i < FRAGMENTS; ++i) game.projectiles.push_back(fragment_of(game, shot, i));
     projectile_remove(game, index);
 }
@@ -172,7 +168,7 @@ void harm_source_set(HarmSource& harm, const Projectile& shot) {
 void machine_is_struck(Game& game, size_t index, const Projectile& shot, int damage) {
     const Machine& machine = game.machines[index];
     const Vec3 place = place_of(shot);
-    const Vec3 course{shot.dx, shot.dy, shot.dz};
+    const Vec3 course = shot.dir;
     particles_burst(game, place, 4, remains_of(machine.kind).colour, 110, 2.4f);
     std::optional<size_t> zone;
     if (const Rig* rig = machine_rig(game, machine)) {
@@ -195,14 +191,14 @@ Projectile implosion_field_of(const Game& game, const Projectile& shot,
                               const std::optional<ImpactPoint>& impact) {
     const auto [point, normal] = impact.value_or(ImpactPoint{place_of(shot), {}});
     const Vec3 before = point + normal * 14;
-    const Vec3 spot = world_point_blocked(game.level, before.x, before.z) ? point : before;
-    const Cell cell = world_cell_at(spot.x, spot.z);
+    const Vec3 spot = world_point_blocked(game.level, ground(before)) ? point : before;
+    const Cell cell = world_cell_at(ground(spot));
     return {
-        .x = spot.x,
-        .z = spot.z,
-        .y = clamp(spot.y, world_floor_at(game.level, cell) + 20,
-                   world_ceiling_at(game.level, cell) - 20),
-        .dx = 1,
+        .pos = Vec3{spot.x,
+                    clamp(spot.y, world_floor_at(game.level, cell) + 20,
+                    world_ceiling_at(game.level, cell) - 20),
+                    spot.z},
+        .dir = Vec3{1},
         .life = 0.38f,
         .input_seq = shot.input_seq,
         .owner = shot.owner,
@@ -245,7 +241,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
         if (hits.marine) impact.reset();
         if (!hits.marine && !impact && shot.damage < 1)
             impact = {
-                place_of(shot), {-shot.dx, -shot.dy, -shot.dz}
+                place_of(shot), {-shot.dir.x, -shot.dir.y, -shot.dir.z}
             };
     }
     if (hits.machine) machine_is_struck(game, *hits.machine, shot, damage);

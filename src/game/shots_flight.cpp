@@ -25,11 +25,11 @@ constexpr float SAMPLE_STEP = 8;
 constexpr float LOWEST_AIM = 10;  // below the eyes of a marine
 
 Vec3 place_of(const Projectile& shot) {
-    return {shot.x, shot.y, shot.z};
+    return shot.pos;
 }
 
 Vec3 course_of(const Projectile& shot) {
-    return {shot.dx, shot.dy, shot.dz};
+    return shot.dir;
 }
 
 struct HomingTarget {
@@ -44,10 +44,7 @@ std::optional<HomingTarget> homing_target(const Game& game, const Projectile& sh
     }
     const auto marine = std::ranges::find(game.players, shot.target_id, &Player::id);
     if (marine == game.players.end() || !marine->alive) return {};
-    return HomingTarget{
-        {marine->x, marine->y - LOWEST_AIM, marine->z},
-        1.9f / 60
-    };
+    return HomingTarget{raised(marine->pos, -LOWEST_AIM), 1.9f / 60};
 }
 
 // Turns a unit direction toward another by that angle.
@@ -81,45 +78,44 @@ std::optional<ImpactPoint> world_impact(const Level& level, Projectile& shot, fl
     const int samples = std::max(int(std::ceil(step / SAMPLE_STEP)), 1);
     for (int i = 1; i <= samples; ++i) {
         const Vec3 point = place - course * ((1 - float(i) / float(samples)) * step);
-        if (!world_point_blocked(level, point.x, point.z) &&
-            !world_round_obstacle_at(level, point) && !world_rubble_blocks(level, point))
+        if (!world_point_blocked(level, ground(point)) && !world_round_obstacle_at(level, point) &&
+            !world_rubble_blocks(level, point))
             continue;
         const Vec3 start = place - course * (6 + step);
         const RayHit wall = world_ray_march(level, start, course, step + 12);
         return ImpactPoint{start + course * wall.distance + wall.normal, wall.normal};
     }
-    const Cell cell = world_cell_at(shot.x, shot.z);
+    const Cell cell = world_cell_at(ground(shot.pos));
     const float floor = world_floor_at(level, cell);
     const float ceiling = world_ceiling_at(level, cell);
-    if (shot.y <= floor) {
-        shot.y = floor;
+    if (shot.pos.y <= floor) {
+        shot.pos.y = floor;
         return ImpactPoint{
-            {shot.x, floor + 1, shot.z},
-            {0,      1,         0     }
+            at_height(shot.pos, floor + 1), {0, 1, 0}
         };
     }
-    if (shot.y >= ceiling)
+    if (shot.pos.y >= ceiling)
         return ImpactPoint{
-            {shot.x, ceiling - 1, shot.z},
-            {0,      -1,          0     }
+            at_height(shot.pos, ceiling - 1), {0, -1, 0}
         };
     return {};
 }
 
 // Somebody near enough for the mine to burst.
 bool mine_is_triggered(const Game& game, const Projectile& mine_shot) {
-    const Vec2 place{mine_shot.x, mine_shot.z};
+    const Vec2 place = ground(mine_shot.pos);
     const auto is_near = [&](float x, float z, float feet, float radius) {
         return length(Vec2{x, z} - place) < MINE_REACH + radius &&
-               std::abs(feet - mine_shot.y) < MINE_HEIGHT;
+               std::abs(feet - mine_shot.pos.y) < MINE_HEIGHT;
     };
     if (!mine_shot.from_marine)
         return std::ranges::any_of(game.players, [&](const Player& marine) {
-            return marine.alive && is_near(marine.x, marine.z, marine.y - EYE_HEIGHT, 0);
+            return marine.alive &&
+                   is_near(marine.pos.x, marine.pos.z, marine.pos.y - EYE_HEIGHT, 0);
         });
     return std::ranges::any_of(game.machines, [&](const Machine& machine) {
         return machine_can_be_hit(machine) &&
-               is_near(machine.x, machine.z, machine.y,
+               is_near(machine.pos.x, machine.pos.z, machine.pos.y,
                        stats_of(machine.kind).radius * machine_scale(machine));
     });
 }
@@ -148,23 +144,27 @@ bool machine_is_touched(const Machine& machine, const Projectile& shot, float ra
     }
     const float scale = machine_scale(machine);
     const MachineStats& stats = stats_of(machine.kind);
-    return length(Vec2{machine.x - shot.x, machine.z - shot.z}) < stats.radius * scale + radius &&
-           machine.y - 8 <= shot.y && shot.y <= machine.y + stats.height * scale + 8;
+    return length(Vec2{machine.pos.x - shot.pos.x, machine.pos.z - shot.pos.z}) <
+               stats.radius * scale + radius &&
+           machine.pos.y - 8 <= shot.pos.y &&
+           shot.pos.y <= machine.pos.y + stats.height * scale + 8;
 }
 
 bool marine_is_touched(const Player& marine, const Projectile& shot, float radius) {
-    const float feet = marine.y - EYE_HEIGHT;
+    const float feet = marine.pos.y - EYE_HEIGHT;
     return marine.alive &&
-           length(Vec2{marine.x - shot.x, marine.z - shot.z}) < radius + MARINE_RADIUS &&
-           feet - 6 <= shot.y && shot.y <= feet + 62;
+           length(Vec2{marine.pos.x - shot.pos.x, marine.pos.z - shot.pos.z}) <
+               radius + MARINE_RADIUS &&
+           feet - 6 <= shot.pos.y && shot.pos.y <= feet + 62;
 }
 
 std::optional<size_t> touched_prop(const Level& level, const Projectile& shot, float radius) {
     return first_touched(level.props, [&](const Prop& prop) {
         if (!prop.standing || prop.radius <= 0) return false;
-        if (length(Vec2{prop.x - shot.x, prop.z - shot.z}) >= prop.radius + radius) return false;
-        const float floor = level_floor_at(level, prop.x, prop.z);
-        return floor - 6 <= shot.y && shot.y <= floor + prop.height + 6;
+        if (length(Vec2{prop.pos.x - shot.pos.x, prop.pos.z - shot.pos.z}) >= prop.radius + radius)
+            return false;
+        const float floor = level_floor_at(level, prop.pos);
+        return floor - 6 <= shot.pos.y && shot.pos.y <= floor + prop.height + 6;
     });
 }
 
@@ -213,9 +213,7 @@ void projectile_home(Game& game, size_t index) {
     const Vec3 way = target->point - place_of(shot);
     const Vec3 course =
         turned_toward(course_of(shot), way * (1 / std::max(length(way), 1.0f)), target->turn);
-    shot.dx = course.x;
-    shot.dy = course.y;
-    shot.dz = course.z;
+    shot.dir = course;
 }
 
 ProjectileMove projectile_move(Game& game, size_t index) {
@@ -224,10 +222,10 @@ ProjectileMove projectile_move(Game& game, size_t index) {
     shot.age += TICK;
     const float speed = projectile_speed(shot);
     const float step = speed * TICK;
-    if (falls(shot) && speed > 0) shot.dy -= SHOT_GRAVITY * TICK / speed;
-    shot.x += shot.dx * step;
-    shot.z += shot.dz * step;
-    shot.y += shot.dy * step;
+    if (falls(shot) && speed > 0) shot.dir.y -= SHOT_GRAVITY * TICK / speed;
+    shot.pos.x += shot.dir.x * step;
+    shot.pos.z += shot.dir.z * step;
+    shot.pos.y += shot.dir.y * step;
 
     if (shot.life <= 0 || (can_be_shot_down(shot.type) && shot.damage <= 0))
         return {.finished = true};
@@ -263,7 +261,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
     if (nothing_yet() && !passes_props) hits.prop = touched_prop(game.level, shot, radius);
     if (nothing_yet() && shot.from_marine) {
         hits.eye = first_touched(game.level.eyes, [&](const Eye& eye) {
-            return length(Vec3{eye.x, eye.y, eye.z} - place_of(shot)) < radius + EYE_RADIUS;
+            return length(eye.pos - place_of(shot)) < radius + EYE_RADIUS;
         });
         hits.support = touched_support(game, shot, radius);
     }

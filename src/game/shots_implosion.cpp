@@ -28,9 +28,10 @@ float machine_mass(const Machine& machine) {
 }
 
 void machine_pull(Machine& machine, const Pull& pull) {
-    const Vec2 way = ground(pull.point) - Vec2{machine.x, machine.z};
+    const Vec2 way = ground(pull.point) - ground(machine.pos);
     const float distance = length(way);
-    const float middle = machine.y + 0.5f * stats_of(machine.kind).height * machine_scale(machine);
+    const float middle =
+        machine.pos.y + 0.5f * stats_of(machine.kind).height * machine_scale(machine);
     if (distance <= 10 || distance >= pull.radius ||
         std::abs(pull.point.y - middle) >= 0.6f * pull.radius)
         return;
@@ -54,21 +55,21 @@ void particle_pull(Particle& particle, const Pull& pull) {
 
 // Dust rises from the floor below.
 void dust_lift(Game& game, Vec3 point) {
-    const float floor = level_floor_at(game.level, point.x, point.z);
+    const float floor = level_floor_at(game.level, ground(point));
     if (point.y - floor >= 80 || random_unit(game.rng) >= 14 * TICK) return;
     const float angle = random_unit(game.rng) * TAU;
     const float distance = 30 + 40 * random_unit(game.rng);
     const Vec2 spot = ground(point) + heading_direction(angle) * distance;
-    if (world_point_blocked(game.level, spot.x, spot.z) ||
-        std::abs(level_floor_at(game.level, spot.x, spot.z) - floor) > 8)
+    if (world_point_blocked(game.level, spot) ||
+        std::abs(level_floor_at(game.level, spot) - floor) > 8)
         return;
     const auto shade = truncate_to<uint32_t>(24 * random_unit(game.rng));
     const float size = 1.2f + random_unit(game.rng);
     if (game.particles.size() >= MAX_PARTICLES) return;
     game.particles.push_back({
-        .pos = {spot.x,                    floor + 1,                     spot.z},
+        .pos = at_height(spot, floor + 1),
         .vel = {2.2f * (point.x - spot.x), 60 + 2.2f * (point.y - floor),
-                2.2f * (point.z - spot.z)                                       },
+                2.2f * (point.z - spot.z)},
         .size = size,
         .life = 2.4f,
         .colour = 0x302C2A + shade * 0x010101,

@@ -52,7 +52,7 @@ std::optional<EyeHit> ray_hit_eyes(const Level& level, const Ray& ray, float lim
     std::optional<EyeHit> best;
     for (size_t i = 0; i < level.eyes.size(); ++i) {
         const Eye& eye = level.eyes[i];
-        const auto hit = ray_hit_ball(ray, {eye.x, eye.y, eye.z}, EYE_RADIUS);
+        const auto hit = ray_hit_ball(ray, eye.pos, EYE_RADIUS);
         if (hit && hit->entry < limit) best = {i, limit = hit->entry};
     }
     return best;
@@ -76,7 +76,7 @@ void machine_take_shot(Game& game, const Player& marine, const Ray& ray, const M
     const Vec3 point = ray.at(hit.distance);
     particles_burst(game, point, blow.sparks, remains_of(game.machines[hit.machine].kind).colour,
                     blow.spark_speed, blow.spark_size);
-    machine_break_part(game, hit.machine, hit.zone, blow.damage, point, {marine.x, marine.z},
+    machine_break_part(game, hit.machine, hit.zone, blow.damage, point, ground(marine.pos),
                        ground(ray.direction) * blow.push);
 }
 
@@ -144,7 +144,7 @@ float slug_break_props(Game& game, const Ray& ray, float limit, int damage) {
 // Gives the distance at which a shield has stopped the slug, or the limit.
 float slug_hit_machines(Game& game, const Player& marine, const Ray& ray, float limit, int damage) {
     for (const MachineRayHit& hit : machine_ray_hits(game, ray.origin, ray.direction, limit)) {
-        const bool stopped = obelisk_shields(game.machines[hit.machine], marine.x, marine.z);
+        const bool stopped = obelisk_shields(game.machines[hit.machine], ground(marine.pos));
         machine_take_shot(game, marine, ray, hit, {damage, 320, 8, 160, 3});
         if (stopped) return hit.distance;
     }
@@ -257,8 +257,7 @@ std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin,
     for (size_t i = 0; i < game.projectiles.size(); ++i) {
         const Projectile& shot = game.projectiles[i];
         if (shot.from_marine || shot.damage <= 0) continue;
-        const auto hit =
-            ray_hit_ball(ray, {shot.x, shot.y, shot.z}, TARGET_RADIUS[size_t(shot.type)]);
+        const auto hit = ray_hit_ball(ray, shot.pos, TARGET_RADIUS[size_t(shot.type)]);
         if (hit && hit->nearest < limit) hits.push_back({hit->nearest, i});
     }
     std::ranges::stable_sort(hits, {}, &ProjectileRayHit::distance);
@@ -267,7 +266,7 @@ std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin,
 
 void secret_door_shot(Game& game, Vec3 point, Vec3 normal) {
     if (game.is_predicted) return;
-    const Cell cell = world_cell_at(point.x - 12 * normal.x, point.z - 12 * normal.z);
+    const Cell cell = world_cell_at({point.x - 12 * normal.x, point.z - 12 * normal.z});
     const auto is_there = [&](const Door& door) {
         return door.secret && door.locked && std::ranges::count(door.cells, cell) > 0;
     };

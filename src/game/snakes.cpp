@@ -38,8 +38,8 @@ std::optional<MachineRayHit> plain_machine_hit(const Game& game, size_t index, V
     const float along = dot(machine_aim_point(machine) - origin, direction);
     if (along < -ROOM || along > length + ROOM) return {};
     const Vec3 nearest = origin + direction * along;
-    const float axis_y = clamp(nearest.y, machine.y + 6, machine.y + height - 6);
-    const Vec3 off = nearest - Vec3{machine.x, axis_y, machine.z};
+    const float axis_y = clamp(nearest.y, machine.pos.y + 6, machine.pos.y + height - 6);
+    const Vec3 off = nearest - at_height(machine.pos, axis_y);
     if (dot(off, off) > (radius + ROOM) * (radius + ROOM)) return {};
 
     if (const Rig* const rig = machine_rig(game, machine)) {
@@ -127,7 +127,7 @@ void coil_take_hit(Game& game, size_t index, ChainHit hit) {
     const bool plated = machine.rank == MachineRank::armoured && !(machine.parts.plates_lost & 1);
     if (plated && !at_head && hit.segment == 0) {
         machine.parts.plates_lost |= 1;
-        machine_alert_toward(machine, hit.source.x, hit.source.z);
+        machine_alert_toward(machine, hit.source);
         game_push_sound_event(game, hit.point, hit.back, EventKind::part_spark);
         return particles_gib_burst(game, machine.giant, machine.kind, hit.point, hit.source);
     }
@@ -135,12 +135,9 @@ void coil_take_hit(Game& game, size_t index, ChainHit hit) {
         chain_body_hit_effects(game, index, hit.damage, hit.point, hit.back);
         hit.damage *= 2;
     }
-    machine_alert_toward(machine, hit.source.x, hit.source.z);
+    machine_alert_toward(machine, hit.source);
     if (machine_apply_damage(machine, hit.damage))
-        machine_credit_kill(game, index,
-                            {
-                                hit.point, {hit.push.x, 0, hit.push.z}
-        });
+        machine_credit_kill(game, index, {hit.point, at_height(hit.push, 0)});
 }
 
 // The open vent nearest to the point.
@@ -172,7 +169,7 @@ void vent_take_hit(Game& game, size_t index, size_t vent, const ChainHit& hit) {
     Machine& machine = game.machines[index];
     ChainBody& body = *machine.body;
     chain_body_hit_effects(game, index, hit.damage, hit.point, hit.back);
-    machine_alert_toward(machine, hit.source.x, hit.source.z);
+    machine_alert_toward(machine, hit.source);
     body.vent_health[vent] -= hit.damage;
     const auto bit = uint8_t(1 << vent);
     if (body.vent_health[vent] < 1 && !(machine.parts.broken_zones & bit)) {
@@ -195,7 +192,7 @@ void serpent_take_hit(Game& game, size_t index, const ChainHit& hit) {
         chain_body_hit_effects(game, index, hit.damage, hit.point, hit.back);
         return chain_body_wound(game, index, 2 * hit.damage, hit.source, hit.point);
     }
-    machine_alert_toward(machine, hit.source.x, hit.source.z);
+    machine_alert_toward(machine, hit.source);
     immune_ping(game, hit.point, hit.back);
 }
 
@@ -231,14 +228,12 @@ void chain_body_take_hit(Game& game, size_t index, std::optional<Vec3> point, in
     Machine& machine = game.machines[index];
     if (game.is_predicted || !machine.body || !machine_can_be_hit(machine)) return;
     const Spine& spine = machine.body->spine;
-    const Vec3 level_source{source.x, spine.joints[0].y, source.z};
+    const Vec3 level_source = at_height(source, spine.joints[0].y);
     const Vec3 at =
         point ? *point : segment_middle(spine, spine_nearest_segment(spine, level_source).segment);
     const Vec2 back = way_to(ground(at), source);
     const ChainHit hit{
-        at, {back.x, 0, back.z},
-         spine_nearest_segment(spine, at).segment, damage, source, push
-    };
+        at, at_height(back, 0), spine_nearest_segment(spine, at).segment, damage, source, push};
     if (machine.kind == MachineKind::coil) return coil_take_hit(game, index, hit);
     serpent_take_hit(game, index, hit);
 }
@@ -276,6 +271,6 @@ void serpent_vent_destroyed(Game& game, size_t index, size_t vent) {
 
 void chain_body_wound(Game& game, size_t index, int damage, Vec2 source, Vec3 point) {
     Machine& machine = game.machines[index];
-    machine_alert_toward(machine, source.x, source.z);
+    machine_alert_toward(machine, source);
     if (machine_apply_damage(machine, damage)) machine_credit_kill(game, index, {.point = point});
 }

@@ -13,8 +13,7 @@
 // The game as a host sends it. Fields are named as in the records that they come from.
 
 struct SnapDrop {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float life = 0;
     uint8_t drop_id = 0;
     PickupKind kind = PickupKind::health;
@@ -26,17 +25,13 @@ struct SnapMarine {
     uint8_t pull_machine = 0;
     float state_time = 0;
     uint8_t state = 0;
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float yaw = 0;
     float pitch = 0;
     float clip_progress = 0;
     float lock = 0;
     int input_seq = 0;
-    float vel_x = 0;
-    float vspeed = 0;
-    float vel_z = 0;
+    Vec3 velocity{};
     float jump_buffer = 0;
     float hover_left = 0;
     float shoulder_charge = 0;
@@ -57,9 +52,7 @@ struct SnapMarine {
 };
 
 struct SnapMachine {
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float move_yaw = 0;
     uint16_t health = 0;
     float progress = 0;
@@ -89,12 +82,8 @@ struct SnapMachine {
 
 struct SnapProjectile {
     float age = 0;
-    float x = 0;
-    float y = 0;
-    float z = 0;
-    float dx = 0;
-    float dy = 0;
-    float dz = 0;
+    Vec3 pos{};
+    Vec3 dir{};
     uint16_t input_seq = 0;
     ProjectileType type = ProjectileType::bolt;
     uint8_t owner = 255;

@@ -149,8 +149,8 @@ void hazards_bytes(Bytes& bytes, auto& storm, auto& loads, auto& meteors) {
     if (!has_meteors) return;
     bytes.list(meteors->rings, 16, [&](auto& ring) {
         bytes.uint16(ring.id);
-        bytes.scaled16(ring.x, 4);
-        bytes.scaled16(ring.z, 4);
+        bytes.scaled16(ring.pos.x, 4);
+        bytes.scaled16(ring.pos.z, 4);
         float size = ring.size - 0.5f;
         bytes.scaled8(size, 100);
         if constexpr (Bytes::READS) ring.size = size + 0.5f;

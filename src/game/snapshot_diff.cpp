@@ -18,6 +18,12 @@ struct Fields;
 
 // clang-format off
 template <>
+struct Fields<Vec2> {
+    using R = Vec2;
+    using List = Members<
+        &R::x, &R::z>;
+};
+template <>
 struct Fields<Vec3> {
     using R = Vec3;
     using List = Members<
@@ -33,15 +39,15 @@ template <>
 struct Fields<SnapDrop> {
     using R = SnapDrop;
     using List = Members<
-        &R::x, &R::z, &R::life, &R::drop_id, &R::kind>;
+        &R::pos, &R::life, &R::drop_id, &R::kind>;
 };
 template <>
 struct Fields<SnapMarine> {
     using R = SnapMarine;
     using List = Members<
-        &R::pull_active, &R::pull, &R::pull_machine, &R::state_time, &R::state, &R::x, &R::y, &R::z,
-        &R::yaw, &R::pitch, &R::clip_progress, &R::lock, &R::input_seq, &R::vel_x, &R::vspeed,
-        &R::vel_z, &R::jump_buffer, &R::hover_left, &R::shoulder_charge, &R::shoulder_time,
+        &R::pull_active, &R::pull, &R::pull_machine, &R::state_time, &R::state, &R::pos,
+        &R::yaw, &R::pitch, &R::clip_progress, &R::lock, &R::input_seq, &R::velocity,
+        &R::jump_buffer, &R::hover_left, &R::shoulder_charge, &R::shoulder_time,
         &R::bleed_out, &R::revive, &R::health, &R::armour, &R::alive, &R::on_ground, &R::jump_held,
         &R::id, &R::weapon, &R::hands, &R::owned, &R::locked_id, &R::ammo>;
 };
@@ -49,7 +55,7 @@ template <>
 struct Fields<SnapMachine> {
     using R = SnapMachine;
     using List = Members<
-        &R::x, &R::y, &R::z, &R::move_yaw, &R::health, &R::progress, &R::look_yaw, &R::pitch,
+        &R::pos, &R::move_yaw, &R::health, &R::progress, &R::look_yaw, &R::pitch,
         &R::head_yaw, &R::aim_point, &R::max_health, &R::plates_lost, &R::id, &R::kind, &R::rank,
         &R::form, &R::state, &R::attack_index, &R::broken_zones, &R::lash_state, &R::held_marine,
         &R::alive, &R::closed, &R::deployed, &R::awake, &R::crouched, &R::giant, &R::exposed>;
@@ -58,7 +64,7 @@ template <>
 struct Fields<SnapProjectile> {
     using R = SnapProjectile;
     using List = Members<
-        &R::age, &R::x, &R::y, &R::z, &R::dx, &R::dy, &R::dz, &R::input_seq, &R::type, &R::owner,
+        &R::age, &R::pos, &R::dir, &R::input_seq, &R::type, &R::owner,
         &R::from_marine, &R::shoulder>;
 };
 template <>
@@ -105,7 +111,7 @@ template <>
 struct Fields<BurningPool> {
     using R = BurningPool;
     using List = Members<
-        &R::x, &R::y, &R::z, &R::age, &R::kind>;
+        &R::pos, &R::age, &R::kind>;
 };
 template <>
 struct Fields<GameEvent> {

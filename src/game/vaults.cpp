@@ -21,16 +21,15 @@ constexpr float TIMER_LIMIT = 8;
 constexpr float INSPECT_TIME = 1.6f;
 
 bool is_in_reach(const Player& marine, Vec3 place, float radius) {
-    return marine.alive && length(Vec2{marine.x - place.x, marine.z - place.z}) < radius &&
-           std::abs(marine.y - EYE_HEIGHT - place.y) < REACH_HEIGHT;
+    return marine.alive && length(Vec2{marine.pos.x - place.x, marine.pos.z - place.z}) < radius &&
+           std::abs(marine.pos.y - EYE_HEIGHT - place.y) < REACH_HEIGHT;
 }
 
 bool vault_is_noticed(const Game& game, const Vault& vault) {
-    const Vec3 place{vault.x, vault.y, vault.z};
+    const Vec3 place = vault.pos;
     return std::ranges::any_of(game.players, [&](const Player& marine) {
         return is_in_reach(marine, place, NOTICE_RADIUS) &&
-               world_line_clear(game.level, {marine.x, marine.y, marine.z},
-                                place + Vec3{0, SIGHT_HEIGHT, 0});
+               world_line_clear(game.level, marine.pos, place + Vec3{0, SIGHT_HEIGHT, 0});
     });
 }
 
@@ -46,7 +45,7 @@ void hand_out(Game& game, Vec3 place, size_t weapon) {
 
 void vault_hand_out(Game& game, Vault& vault) {
     vault.timer = std::min(vault.timer, TIMER_LIMIT);
-    hand_out(game, {vault.x, vault.y, vault.z}, vault.weapon);
+    hand_out(game, vault.pos, vault.weapon);
 }
 
 bool everybody_owns(const Game& game, size_t weapon) {
@@ -93,7 +92,7 @@ void marine_take_in_hand(Player& marine, size_t slot) {
 
 void vaults_step(Game& game) {
     for (Vault& vault : game.level.vaults) vault_step(game, vault);
-    for (const GunSpot& gun : game.level.guns) hand_out(game, {gun.x, gun.y, gun.z}, gun.weapon);
+    for (const GunSpot& gun : game.level.guns) hand_out(game, gun.pos, gun.weapon);
 }
 
 void weapon_grant(Game& game, Player& marine, size_t slot) {

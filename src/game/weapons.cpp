@@ -75,8 +75,8 @@ void casing_eject(Game& game, const Player& marine) {
     const Vec2 speed = ahead * 12 + right * 55;
     const float height = shot_eye(marine).y - 4;
     game.particles.push_back({
-        .pos = {marine.x + 10 * right.x, height, marine.z + 10 * right.z},
-        .vel = {speed.x,                 45,     speed.z                },
+        .pos = {marine.pos.x + 10 * right.x, height, marine.pos.z + 10 * right.z},
+        .vel = at_height(speed, 45),
         .size = 1.6f,
         .life = 1.4f,
         .colour = 0xD8B050
@@ -254,14 +254,13 @@ void imploder_step(Game& game, size_t index, bool fire) {
 }  // namespace
 
 Vec3 shot_eye(const Player& marine) {
-    return {marine.x, marine.y - (marine_is_downed(marine) ? 32.0f : 4.0f), marine.z};
+    return raised(marine.pos, -(marine_is_downed(marine) ? 32.0f : 4.0f));
 }
 
 Vec3 shot_muzzle(const Player& marine) {
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec3 right{-ahead.z, 0, ahead.x};
-    return Vec3{marine.x, marine.y - 6, marine.z} + view_direction(marine.yaw, marine.pitch) * 16 +
-           right * 5;
+    return raised(marine.pos, -6) + view_direction(marine.yaw, marine.pitch) * 16 + right * 5;
 }
 
 float aim_error(const Player& marine, Vec3 eye, Vec3 point) {
@@ -273,12 +272,8 @@ float aim_error(const Player& marine, Vec3 eye, Vec3 point) {
 
 Projectile marine_projectile(const Game& game, const Player& marine, ProjectileType type,
                              Vec3 start, Vec3 direction) {
-    return {.x = start.x,
-            .z = start.z,
-            .y = start.y,
-            .dx = direction.x,
-            .dz = direction.z,
-            .dy = direction.y,
+    return {.pos = start,
+            .dir = direction,
             .life = type == ProjectileType::implosion ? 1.6f : 5,
             .input_seq = game.harm.actor_input_seq,
             .owner = marine.id,
@@ -289,20 +284,20 @@ Projectile marine_projectile(const Game& game, const Player& marine, ProjectileT
 
 void marine_recoil(Player& marine, Vec3 direction, float strength) {
     if (marine.state != IN_PLAY) return;
-    marine.vel_x -= strength * direction.x;
-    marine.vel_z -= strength * direction.z;
+    marine.velocity.x -= strength * direction.x;
+    marine.velocity.z -= strength * direction.z;
 }
 
 void weapon_noise(Game& game, size_t index) {
     constexpr float NEAR = 460;
     constexpr float FAR = 1100;
     if (game.is_predicted) return;
-    const Vec2 here{game.players[index].x, game.players[index].z};
+    const Vec2 here = ground(game.players[index].pos);
     for (Machine& machine : game.machines) {
         if (!machine.alive || machine.sealed) continue;
-        const float distance = length(Vec2{machine.x, machine.z} - here);
+        const float distance = length(ground(machine.pos) - here);
         if (distance < NEAR) {
-            machine_alert_toward(machine, here.x, here.z);
+            machine_alert_toward(machine, here);
         } else if (distance < FAR && !machine.awake) {
             machine.sight.noise_point = here;
             machine.sight.noise_look_time = 2.6f;

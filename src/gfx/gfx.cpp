@@ -8,13 +8,14 @@
 namespace {
 
 float light_strength(const CanvasLight& light) {
-    return (light.r + light.g + light.b) * light.radius;
+    return (light.colour.x + light.colour.y + light.colour.z) * light.radius;
 }
 
 }  // namespace
 
 void canvas_add_light(Canvas& canvas, const CanvasLight& light) {
-    if (light.radius <= 0 || std::max({light.r, light.g, light.b}) <= 0) return;
+    if (light.radius <= 0 || std::max({light.colour.x, light.colour.y, light.colour.z}) <= 0)
+        return;
     if (canvas.lights.size() < MAX_LIGHTS) {
         canvas.lights.push_back(light);
         return;

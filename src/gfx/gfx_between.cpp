@@ -12,13 +12,11 @@ namespace {
 constexpr float JUMP = 160;  // what moves farther in a tick was put there, it did not travel
 
 Vec3 place(const auto& thing) {
-    return {thing.x, thing.y, thing.z};
+    return thing.pos;
 }
 
 void place_set(auto& thing, Vec3 at) {
-    thing.x = at.x;
-    thing.y = at.y;
-    thing.z = at.z;
+    thing.pos = at;
 }
 
 float distance_squared(Vec3 a, Vec3 b) {
@@ -92,7 +90,7 @@ void shots_move(Game& game, float blend, PreviousState& saved) {
         saved.projectiles.push_back(now);
         if (shot.predicted) {
             const float back = projectile_speed(shot) / 60 * (1 - blend);
-            place_set(shot, now - Vec3{shot.dx, shot.dy, shot.dz} * back + shot.draw_offset);
+            place_set(shot, now - shot.dir * back + shot.draw_offset);
         } else {
             place_set(shot,
                       between(place_before(game.view.previous.projectiles, shot), now, blend));

@@ -29,7 +29,7 @@ float wrecks_shake(const Game& game, Vec3 eye) {
     for (const Machine& machine : game.machines) {
         const float length_of_death = dying_time(machine.kind);
         if (machine.alive || machine.death_time >= length_of_death) continue;
-        const Vec3 middle{machine.x, machine.y + machine_eye_height(machine), machine.z};
+        const Vec3 middle = raised(machine.pos, machine_eye_height(machine));
         const float progress = clamp(machine.death_time / length_of_death, 0, 1);
         shake += (progress * 0.3f + 0.12f) * nearness(length(middle - eye), 1300);
     }
@@ -78,7 +78,7 @@ float meteors_shake(const Level& level, Vec3 eye) {
     float shake = 0;
     for (const StormRing& ring : level.meteors->rings) {
         if (ring.time < 1.8f) continue;
-        const Vec3 place{ring.x, ring.y, ring.z};
+        const Vec3 place = ring.pos;
         shake += ring.size * 1.5f * nearness(ring.time - 1.8f, 0.6f) *
                  nearness(length(place - eye), 1700);
     }
@@ -89,7 +89,7 @@ float loads_shake(const Level& level, Vec3 eye) {
     float shake = 0;
     for (const DropLoad& load : level.loads) {
         if (load.state != LoadState::down || load.timer >= 0.5f) continue;
-        const Vec3 place{load.x, load.floor, load.z};
+        const Vec3 place = at_height(load.pos, load.floor);
         shake += (1 - 2 * load.timer) * 1.4f * nearness(length(place - eye), 1100);
     }
     return shake;
@@ -110,7 +110,7 @@ float cell_sets_shake(const Level& level, Vec3 eye) {
         Vec2 sum;
         for (const Cell cell : set.cells) sum += cell_centre(cell);
         const Vec2 middle = sum * (1 / float(set.cells.size()));
-        shake += blow * 2.2f * nearness(length(Vec3{middle.x, set.height, middle.z} - eye), 1500);
+        shake += blow * 2.2f * nearness(length(at_height(middle, set.height) - eye), 1500);
     }
     return shake;
 }
@@ -135,13 +135,13 @@ float shake_at(const Game& game, Vec3 eye) {
 }
 
 void camera_shake(FrameCamera& camera, const Game& game) {
-    const float shake = shake_at(game, {camera.eye_x, camera.eye_y, camera.eye_z});
+    const float shake = shake_at(game, camera.eye);
     const float w = float(SCREEN_SETTINGS.shake) / 100 * std::min(shake, SHAKE_LIMIT);
     if (w <= 0) return;
     const float t = game.clock;
-    camera.eye_z += std::sin(67 * t + 0.7f) * 2.2f * w;
-    camera.eye_x += std::sin(61 * t) * 2.2f * w;
-    camera.eye_y += std::sin(47 * t + 1.9f) * 1.6f * w;
+    camera.eye.z += std::sin(67 * t + 0.7f) * 2.2f * w;
+    camera.eye.x += std::sin(61 * t) * 2.2f * w;
+    camera.eye.y += std::sin(47 * t + 1.9f) * 1.6f * w;
     camera.pitch += std::sin(53 * t + 0.3f) * 0.012f * w;
 }
 
@@ -149,7 +149,7 @@ void camera_shake(FrameCamera& camera, const Game& game) {
 
 float step_bob(const Player& marine) {
     if (!marine.on_ground) return 0;
-    const float speed = length(Vec2{marine.vel_x, marine.vel_z});
+    const float speed = length(ground(marine.velocity));
     const float share = std::min(speed / (320 * RUN_PACE), 1.0f);
     return share * float(SCREEN_SETTINGS.view_bob) / 100 * std::sin(marine.step_phase) * 2.5f;
 }
@@ -192,18 +192,16 @@ float detached_camera_side_room(const Level& level, Vec3 body, float yaw, float 
 // Kept while the body stays where it is.
 float detached_camera_side(Game& game, Vec3 body, float yaw) {
     std::optional<CameraSide>& kept = game.view.camera_side;
-    if (kept && kept->x == body.x && kept->z == body.z) return kept->side;
+    if (kept && kept->pos.x == body.x && kept->pos.z == body.z) return kept->side;
     const float left = detached_camera_side_room(game.level, body, yaw, -1);
     const float right = detached_camera_side_room(game.level, body, yaw, 1);
-    kept = {.x = body.x, .z = body.z, .side = left > right + 30 ? -1.0f : 1.0f};
+    kept = {.pos = ground(body), .side = left > right + 30 ? -1.0f : 1.0f};
     return kept->side;
 }
 
 CameraOverride looking_at(Vec3 eye, Vec3 point, float zoom) {
     const Vec3 to = point - eye;
-    return {.x = eye.x,
-            .y = eye.y,
-            .z = eye.z,
+    return {.pos = eye,
             .yaw = std::atan2(to.z, to.x),
             .pitch = std::atan2(to.y, length(ground(to))),
             .zoom = zoom};
@@ -216,10 +214,10 @@ void camera_look(FrameCamera& camera, float yaw, float pitch) {
     camera.pitch = pitch;
     camera.sin_pitch = std::sin(pitch);
     camera.cos_pitch = std::cos(pitch);
-    camera.forward_x = std::cos(yaw);
-    camera.forward_z = std::sin(yaw);
-    camera.right_x = -camera.forward_z;
-    camera.right_z = camera.forward_x;
+    camera.forward.x = std::cos(yaw);
+    camera.forward.z = std::sin(yaw);
+    camera.right.x = -camera.forward.z;
+    camera.right.z = camera.forward.x;
 }
 
 void frame_setup_camera(Game& game, size_t index) {
@@ -227,9 +225,9 @@ void frame_setup_camera(Game& game, size_t index) {
     FrameCamera& camera = game.view.camera;
     const float bob = step_bob(marine);
     const bool downed = marine.alive && marine.bleed_out > 0;
-    camera.eye_x = marine.x;
-    camera.eye_z = marine.z;
-    camera.eye_y = marine.y - (downed ? DOWNED_DROP : 0) + 0.5f * bob;
+    camera.eye.x = marine.pos.x;
+    camera.eye.z = marine.pos.z;
+    camera.eye.y = marine.pos.y - (downed ? DOWNED_DROP : 0) + 0.5f * bob;
     camera_look(camera, marine.yaw, marine.pitch);
     camera.kick = float(game.view.canvas.width) / 320 * (bob + rocket_kick(marine));
     camera_shake(camera, game);
@@ -245,7 +243,7 @@ std::optional<CameraOverride> flyby_camera_pose(const Game& game) {
     const Ending& ending = *game.ending;
     const Vec2 line_up{ending.focus.x + ending.distance * std::cos(ending.angle),
                        ending.focus.z + ending.distance * std::sin(ending.angle)};
-    const float floor = level_floor_at(game.level, line_up.x, line_up.z);
+    const float floor = level_floor_at(game.level, line_up);
     constexpr std::array<float, 5> ROOM{0, 0, 30, 52, 74};  // for that many marines
     const float room = ROOM[std::min<size_t>(game.players.size(), 4)];
     const float s = smooth(clamp(ending.timer / 26, 0, 1));
@@ -254,7 +252,7 @@ std::optional<CameraOverride> flyby_camera_pose(const Game& game) {
     const float distance = 1.3f * room + 270 - (0.4f * room + 90) * s;
     const Vec3 look{mix(line_up.x, ending.focus.x, 0.25f), floor + 26,
                     mix(line_up.z, ending.focus.z, 0.25f)};
-    const Vec3 wanted = on_circle({line_up.x, floor, line_up.z}, angle, distance, 24 + 40 * s);
+    const Vec3 wanted = on_circle(at_height(line_up, floor), angle, distance, 24 + 40 * s);
     Vec3 eye = wanted;
     for (int tenths = 10; tenths >= 2; --tenths) {
         const Vec3 nearer = mix(look, wanted, float(tenths) / 10);
@@ -269,14 +267,10 @@ std::optional<CameraOverride> detached_camera_pose(Game& game) {
     if (game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
     if (!marine.alive || marine.state == IN_PLAY) return {};
-    const Vec3 feet{marine.x, marine.y - EYE_HEIGHT, marine.z};
+    const Vec3 feet = raised(marine.pos, -EYE_HEIGHT);
     const float side = detached_camera_side(game, feet, marine.yaw);
     const MarineView view = marine_view(game.level, marine.state_time, marine.state, side, feet,
-                                        marine.yaw, marine.pitch, marine.y);
-    return CameraOverride{.x = view.eye.x,
-                          .y = view.eye.y,
-                          .z = view.eye.z,
-                          .yaw = view.yaw,
-                          .pitch = view.pitch,
-                          .zoom = zoom_of(game)};
+                                        marine.yaw, marine.pitch, marine.pos.y);
+    return CameraOverride{
+        .pos = view.eye, .yaw = view.yaw, .pitch = view.pitch, .zoom = zoom_of(game)};
 }

@@ -23,18 +23,13 @@ float wave(float angle) {
 }
 
 void light_add(Game& game, Vec3 at, Vec3 colour, float radius) {
-    canvas_add_light(game.view.canvas, {.x = at.x,
-                                        .y = at.y,
-                                        .z = at.z,
-                                        .r = colour.x,
-                                        .g = colour.y,
-                                        .b = colour.z,
-                                        .radius = radius,
-                                        .shadow_scale = 1 / CELL_SIZE});
+    canvas_add_light(
+        game.view.canvas,
+        {.pos = at, .colour = colour, .radius = radius, .shadow_scale = 1 / CELL_SIZE});
 }
 
 Vec3 eye_of(const Game& game) {
-    return {game.view.camera.eye_x, game.view.camera.eye_y, game.view.camera.eye_z};
+    return game.view.camera.eye;
 }
 
 // Travels with the view, so that nothing near is ever black.
@@ -49,21 +44,21 @@ void ending_light(Game& game) {
     const Vec2 outward = heading_direction(ending.angle);
     const Vec2 line = ground(ending.focus) + outward * ending.distance;
     const Vec2 at = line + outward * 130;
-    const float height = level_floor_at(game.level, line.x, line.z) + 95;
-    light_add(game, {at.x, height, at.z}, {0.62f, 0.64f, 0.72f}, 420);
+    const float height = level_floor_at(game.level, line) + 95;
+    light_add(game, at_height(at, height), {0.62f, 0.64f, 0.72f}, 420);
 }
 
 void flickering_lamps(Game& game) {
     const float t = game.clock;
     for (size_t i = 0; i < game.level.lamps.size(); ++i) {
         const Lamp& lamp = game.level.lamps[i];
-        const Vec3 at{lamp.x, lamp.y, lamp.z};
+        const Vec3 at = lamp.pos;
         if (!lamp.flickers || length(ground(at - eye_of(game))) > lamp.range + 820) continue;
         const float own = 2.399f * float(i);  // no two lamps in step
         const float slow = wave(2.7f * t + own);
         const float fast = wave(11 * t + 1.7f * own);
         const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
-        light_add(game, at, Vec3{lamp.r, lamp.g, lamp.b} * (level * 0.75f), lamp.range * 0.62f);
+        light_add(game, at, lamp.colour * (level * 0.75f), lamp.range * 0.62f);
     }
 }
 
@@ -71,13 +66,13 @@ void crystals(Game& game) {
     for (size_t i = 0; i < game.level.props.size(); ++i) {
         const Prop& prop = game.level.props[i];
         if (!prop.standing || prop.kind != PropKind::crystal) continue;
-        if (length(Vec2{prop.x, prop.z} - ground(eye_of(game))) >= 2400) continue;
+        if (length(prop.pos - ground(eye_of(game))) >= 2400) continue;
         const float t = game.clock + 1.3f * float(i);
         const float breath = sine(2.4f * t);
         const float glow = 0.55f + 0.45f * breath * breath + 0.12f * sine(9 * t);
         const float hue = wave(0.7f * t);
-        const float height = level_floor_at(game.level, prop.x, prop.z) + 40 * prop.scale;
-        light_add(game, {prop.x, height, prop.z},
+        const float height = level_floor_at(game.level, prop.pos) + 40 * prop.scale;
+        light_add(game, at_height(prop.pos, height),
                   Vec3{0.25f + 0.3f * hue, 0.85f - 0.25f * hue, 1.15f} * glow, 260 + 90 * glow);
     }
 }
@@ -89,8 +84,9 @@ Vec3 marine_muzzle(const Game& game, const Player& marine) {
     if (shown != rays.end()) return shown->origin;
     const Vec2 ahead = heading_direction(marine.yaw);
     const float level = cosine(marine.pitch);
-    return {marine.x + 26 * ahead.x * level - 6 * ahead.z, marine.y - 10 + 26 * sine(marine.pitch),
-            marine.z + 26 * ahead.z * level + 6 * ahead.x};
+    return {marine.pos.x + 26 * ahead.x * level - 6 * ahead.z,
+            marine.pos.y - 10 + 26 * sine(marine.pitch),
+            marine.pos.z + 26 * ahead.z * level + 6 * ahead.x};
 }
 
 void muzzle_flashes_of_others(Game& game, size_t local) {
@@ -122,7 +118,7 @@ void own_muzzle_flash(Game& game, size_t local) {
     if (marine.gear.flash_time <= 0 || !marine.alive || marine.gear.weapon == FIST) return;
     const Vec2 ahead = heading_direction(marine.yaw) * 22;
     const float strength = std::min(marine.gear.flash_time / 0.08f, 1.0f);
-    light_add(game, eye_of(game) + Vec3{ahead.x, -6, ahead.z},
+    light_add(game, eye_of(game) + at_height(ahead, -6),
               own_flash_colour(marine.gear.weapon) * strength, 300);
 }
 
@@ -158,13 +154,13 @@ constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
 
 // Grows on the ground where the shot will come down.
 void falling_shot_light(Game& game, const Projectile& shot, Vec3 colour) {
-    const float floor = level_floor_at(game.level, shot.x, shot.z);
-    const float fall = (shot.y - floor) / 720;  // seconds to the ground
+    const float floor = level_floor_at(game.level, ground(shot.pos));
+    const float fall = (shot.pos.y - floor) / 720;  // seconds to the ground
     const float wait = 1.3f - shot.age;
     const float near = 1 - std::max({wait, fall, 0.0f}) / 1.3f;
     const float pulse = 0.25f * sine((14 * near + 8) * game.clock) + 0.75f;
-    light_add(game, {shot.x, floor + 26, shot.z}, colour * ((0.7f * near + 0.5f) * pulse), 170);
-    if (fall + 0.08f >= wait) light_add(game, {shot.x, shot.y, shot.z}, {1, 0.55f, 0.2f}, 140);
+    light_add(game, at_height(shot.pos, floor + 26), colour * ((0.7f * near + 0.5f) * pulse), 170);
+    if (fall + 0.08f >= wait) light_add(game, shot.pos, {1, 0.55f, 0.2f}, 140);
 }
 
 ShotLight shot_light(const Projectile& shot, float clock) {
@@ -187,14 +183,14 @@ void shots(Game& game) {
         if (falls)
             falling_shot_light(game, shot, colour);
         else
-            light_add(game, {shot.x, shot.y, shot.z}, colour, radius);
+            light_add(game, shot.pos, colour, radius);
     }
 }
 
 void burning_pools(Game& game) {
     for (const BurningPool& pool : game.burning_pools) {
         const float strength = clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
-        light_add(game, {pool.x, pool.y + 14, pool.z}, Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
+        light_add(game, raised(pool.pos, 14), Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
     }
 }
 
@@ -210,12 +206,12 @@ void events(Game& game) {
 
 void vaults_and_pads(Game& game) {
     for (const Vault& vault : game.level.vaults)
-        light_add(game, {vault.x, vault.y + 80, vault.z},
-                  Vec3{0.5f, 0.9f, 1} * (1.6f * vault_openness(vault)), 320);
+        light_add(game, raised(vault.pos, 80), Vec3{0.5f, 0.9f, 1} * (1.6f * vault_openness(vault)),
+                  320);
     for (size_t i = 0; i < game.level.pads.size(); ++i) {
         const Pad& pad = game.level.pads[i];
         const float glow = 0.55f + 0.2f * sine(float(i) + 3 * game.clock);
-        light_add(game, {pad.x, pad.y + 30, pad.z}, Vec3{0.25f, 0.8f, 1} * glow, 170);
+        light_add(game, raised(pad.pos, 30), Vec3{0.25f, 0.8f, 1} * glow, 170);
     }
 }
 
@@ -260,14 +256,14 @@ void arrival_light(Game& game, const Player& marine) {
     const float grown = clamp((marine.state_time - times.start) / times.growth, 0, 1);
     const float sunk = grown * grown;
     const float since = marine.state_time - times.burst;
-    const float feet = marine.y - EYE_HEIGHT;
+    const float feet = marine.pos.y - EYE_HEIGHT;
     const float flicker = 0.3f * sine(float(marine.id) + 53 * game.clock) + 0.7f;
 
     float strength = 1.5f * (0.65f * sunk + 0.35f);
     float height = feet + 34;
     float radius = 380;
     if (since < 0) {
-        const float ceiling = world_ceiling_at(game.level, world_cell_at(marine.x, marine.z)) - 2;
+        const float ceiling = world_ceiling_at(game.level, world_cell_at(ground(marine.pos))) - 2;
         const float top = std::min(ceiling, feet + 900);
         height = top - sunk * (top - feet) + 24;
     } else {
@@ -278,7 +274,7 @@ void arrival_light(Game& game, const Player& marine) {
         radius += 300 * burst;
     }
     if (strength <= 0.02f) return;
-    light_add(game, {marine.x, height, marine.z}, Vec3{0.55f, 0.85f, 1} * strength, radius);
+    light_add(game, at_height(marine.pos, height), Vec3{0.55f, 0.85f, 1} * strength, radius);
 }
 
 void arrivals(Game& game) {

@@ -26,7 +26,7 @@ AxisWalk axis_walk(float eye, int cell, float direction) {
 }
 
 void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Vec2 direction) {
-    Cell cell = world_cell_at(eye.x, eye.z);
+    Cell cell = world_cell_at(eye);
     AxisWalk x = axis_walk(eye.x, cell.x, direction.x);
     AxisWalk z = axis_walk(eye.z, cell.z, direction.z);
     while (world_cell_is_open(level, cell)) {
@@ -51,7 +51,7 @@ float camera_half_fan(const FrameCamera& camera, const Canvas& canvas) {
 void frame_mark_visible_cells(Game& game) {
     const Level& level = game.level;
     const FrameCamera& camera = game.view.camera;
-    const Vec2 eye{camera.eye_x, camera.eye_z};
+    const Vec2 eye = ground(camera.eye);
     game.view.visibility.assign(level.width * level.height, 0);
     game.view.visible_cells.clear();
 
@@ -72,8 +72,8 @@ void frame_mark_visible_cells(Game& game) {
     std::ranges::sort(game.view.visible_cells, {}, &VisibleCell::key);
 }
 
-bool near_visible_cell(const Game& game, float x, float z) {
-    const Cell centre{truncate_to<int>(x / CELL_SIZE), truncate_to<int>(z / CELL_SIZE)};
+bool near_visible_cell(const Game& game, Vec2 at) {
+    const Cell centre{truncate_to<int>(at.x / CELL_SIZE), truncate_to<int>(at.z / CELL_SIZE)};
     for (int dz = -1; dz <= 1; ++dz)
         for (int dx = -1; dx <= 1; ++dx) {
             const Cell cell{centre.x + dx, centre.z + dz};

@@ -13,4 +13,4 @@ float camera_half_fan(const FrameCamera& camera, const Canvas& canvas);
 void frame_mark_visible_cells(Game& game);
 
 // Is one of the nine cells around the point seen? What stands on none of them need not be drawn.
-bool near_visible_cell(const Game& game, float x, float z);
+bool near_visible_cell(const Game& game, Vec2 at);

@@ -26,9 +26,9 @@ struct Sight {
 };
 
 Sight sight_of(const FrameCamera& camera, Vec3 point) {
-    const Vec3 to = point - Vec3{camera.eye_x, camera.eye_y, camera.eye_z};
-    const float ahead = to.x * camera.forward_x + to.z * camera.forward_z;
-    return {to.x * camera.right_x + to.z * camera.right_z,
+    const Vec3 to = point - camera.eye;
+    const float ahead = to.x * camera.forward.x + to.z * camera.forward.z;
+    return {to.x * camera.right.x + to.z * camera.right.z,
             to.y * camera.cos_pitch - ahead * camera.sin_pitch,
             ahead * camera.cos_pitch + to.y * camera.sin_pitch};
 }
@@ -66,7 +66,7 @@ Vec3 head_of(const Game& game, const Player& marine) {
     const auto& anchors = game.view.label_anchors;
     const auto anchor = std::ranges::find(anchors, marine.id, &MarineLabelAnchor::id);
     if (anchor != anchors.end()) return anchor->point;
-    return {marine.x, marine.y + 3.6f, marine.z};
+    return raised(marine.pos, 3.6f);
 }
 
 // --- Downed mates ---
@@ -96,7 +96,7 @@ void marker_to_edge(DownedMateMarker& marker, const Canvas& canvas, const Sight&
 
 void marker_place(DownedMateMarker& marker, const Game& game, const Player& mate) {
     const Canvas& canvas = game.view.canvas;
-    const Sight sight = sight_of(game.view.camera, {mate.x, mate.y + 13, mate.z});
+    const Sight sight = sight_of(game.view.camera, raised(mate.pos, 13));
     if (is_ahead(sight)) {
         const Vec2 share = canvas_share(game, sight);
         marker.on_screen =
@@ -230,7 +230,7 @@ std::vector<DownedMateMarker> hud_collect_downed_mate_markers(const Game& game, 
         if (&mate == &own || !mate.alive || mate.bleed_out <= 0) continue;
         markers.push_back({
             .name = marine_name(game, mate.id),
-            .distance = round_to<int>(length(ground(mate) - ground(own)) / 32),
+            .distance = round_to<int>(length(ground(mate.pos) - ground(own.pos)) / 32),
             .revive = mate.revive,
             .bleed_out = mate.bleed_out,
         });

@@ -94,7 +94,7 @@ void pool_flood(Level& level, const Pool& pool, uint8_t number) {
 
 // The valve is a prop of its own and is added with the pool.
 std::optional<std::string> level_drain_pool(Level& level, Pool pool, Vec2 valve, float angle) {
-    const Cell hole = world_cell_at(pool.x, pool.z);
+    const Cell hole = world_cell_at(pool.pos);
     if (!is_acid(level, hole))
         return fmt::format("drain {}: no liquid under its hole at {},{}", pool.number, hole.x,
                            hole.z);
@@ -112,8 +112,8 @@ std::optional<std::string> level_drain_pool(Level& level, Pool pool, Vec2 valve,
     }
     pool_flood(level, pool, number);
     pool.valve = level_add_prop(level, PropKind::valve, angle, 1);
-    level.props[pool.valve].x = valve.x;
-    level.props[pool.valve].z = valve.z;
+    level.props[pool.valve].pos.x = valve.x;
+    level.props[pool.valve].pos.z = valve.z;
     level.pools.push_back(std::move(pool));
     return {};
 }
@@ -127,18 +127,18 @@ struct LoadStrength {
 };
 
 // It lies across two cells, along the axis that its yaw is nearer to.
-void load_lay(DropLoad& load, float x, float z) {
+void load_lay(DropLoad& load, Vec2 at) {
     const bool along_x = std::abs(sine(load.yaw)) > std::abs(cosine(load.yaw));
-    const float middle = std::round(along_x ? x : z);
-    const float side = std::floor(along_x ? z : x);
+    const float middle = std::round(along_x ? at.x : at.z);
+    const float side = std::floor(along_x ? at.z : at.x);
     const int first = truncate_to<int>(middle - 1), second = truncate_to<int>(middle);
     const int row = truncate_to<int>(side);
     load.cell0 = along_x ? Cell{first, row} : Cell{row, first};
     load.cell1 = along_x ? Cell{second, row} : Cell{row, second};
-    load.dir_x = along_x;
-    load.dir_z = !along_x;
-    load.x = (along_x ? middle : side + 0.5f) * CELL_SIZE;
-    load.z = (along_x ? side + 0.5f : middle) * CELL_SIZE;
+    load.dir.x = along_x;
+    load.dir.z = !along_x;
+    load.pos.x = (along_x ? middle : side + 0.5f) * CELL_SIZE;
+    load.pos.z = (along_x ? side + 0.5f : middle) * CELL_SIZE;
 }
 
 bool load_blocked(const Level& level, const DropLoad& load) {
@@ -154,10 +154,10 @@ DropLoad read_load(const Level& level, EntityLine& line, const LoadStrength& str
     DropLoad load{.supports = strength.supports, .kind = strength.kind};
     load.support_hits.fill(strength.hits);
     const float x = line_number(line), z = line_number(line);
-    load.y = line_number(line);
+    load.pos.y = line_number(line);
     load.yaw = line_degrees(line);
-    load.floor = level_floor_at(level, x * CELL_SIZE, z * CELL_SIZE);
-    load_lay(load, x, z);
+    load.floor = level_floor_at(level, {x * CELL_SIZE, z * CELL_SIZE});
+    load_lay(load, {x, z});
     if (load_blocked(level, load)) line.refused = true;
     return load;
 }
@@ -180,8 +180,8 @@ void read_closet(Level& level, EntityLine& line) {
     const std::string_view kind = line_word(line);
     if (kind == "pickup" || kind == "step") {
         closet.kind = kind == "step" ? ClosetKind::step : ClosetKind::pickup;
-        closet.x = line_cells(line);
-        closet.z = line_cells(line);
+        closet.pos.x = line_cells(line);
+        closet.pos.z = line_cells(line);
         if (kind == "step") closet.radius = line_cells(line);
     } else if (kind == "fuses") {
         closet.kind = ClosetKind::fuses;
@@ -214,8 +214,8 @@ void read_rubble(Level& level, EntityLine& line) {
 void read_drain(Level& level, EntityLine& line) {
     Pool pool{.seconds = DRAIN_SECONDS, .number = line_group(line)};
     if (line_word(line) != "hole") line.refused = true;
-    pool.x = line_cells(line);
-    pool.z = line_cells(line);
+    pool.pos.x = line_cells(line);
+    pool.pos.z = line_cells(line);
     if (line_word(line) != "valve") line.refused = true;
     const Vec2 valve = line_point(line);
     const float angle = line_degrees(line);
@@ -245,7 +245,7 @@ void read_propped(Level& level, EntityLine& line) {
 void read_chained(Level& level, EntityLine& line) {
     DropLoad load = read_load(level, line, {LoadKind::chained, 10, 1});
     const Vec2 anchor = line_point(line);
-    load.anchor = {anchor.x, level_floor_at(level, anchor.x, anchor.z), anchor.z};
+    load.anchor = at_height(anchor, level_floor_at(level, anchor));
     level.loads.push_back(load);
 }
 
@@ -253,7 +253,9 @@ void read_storm(Level& level, EntityLine& line) {
     if (!level.storm) {
         const Vec2 size{float(level.width) * CELL_SIZE, float(level.height) * CELL_SIZE};
         level.storm = {
-            .centre_x = size.x / 2, .centre_z = size.z / 2, .reach = 0.36f * length(size)};
+            .centre = Vec2{size.x / 2, size.z / 2},
+              .reach = 0.36f * length(size)
+        };
     }
     level.storm->points.push_back(read_danger(line));
 }

@@ -127,7 +127,9 @@ struct Cell {
 
     bool operator==(const Cell&) const = default;
 };
-constexpr Cell operator+(Cell a, Cell b) { return {a.x + b.x, a.z + b.z}; }
+constexpr Cell operator+(Cell a, Cell b) {
+    return {a.x + b.x, a.z + b.z};
+}
 
 // Both ends included.
 struct CellRect {
@@ -138,8 +140,7 @@ struct CellRect {
 };
 
 struct Thing {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     SpawnKind kind = SpawnKind::none;
     MachineRank rank = MachineRank::common;
 };
@@ -173,8 +174,7 @@ struct MovingFloor {
 };
 
 struct Prop {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float radius = 0;  // 0 once broken
     float height = 0;
     float rotation = 0;
@@ -186,17 +186,11 @@ struct Prop {
 };
 
 struct Lamp {
-    float x = 0;
-    float y = 0;
-    float z = 0;
-    float r = 0;  // colour times intensity
-    float g = 0;
-    float b = 0;
+    Vec3 pos{};
+    Vec3 colour{};  // times intensity
     float range = 0;
-    float size = 0;   // of the halo, 0 or less none
-    float aim_x = 0;  // unit aim and cosine of the cone, for spots and shafts
-    float aim_y = 0;
-    float aim_z = 0;
+    float size = 0;  // of the halo, 0 or less none
+    Vec3 aim{};      // unit vector, for spots and shafts
     float cone = 0;
     LampBeam beam = LampBeam::all_round;
     LampMode mode = LampMode::steady;
@@ -216,8 +210,7 @@ struct PropLink {
 // A trigger that opens the doors with its closet number.
 struct Closet {
     ClosetKind kind = ClosetKind::pickup;
-    float x = 0;  // of pickup and step
-    float z = 0;
+    Vec2 pos{};  // of pickup and step
     float radius = 0;
     uint32_t count = 0;  // fuses
     uint64_t relay = 0;
@@ -228,9 +221,7 @@ struct Closet {
 
 struct Vault {
     uint64_t weapon = 0;  // slot
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float yaw = 0;
     float timer = 0;  // seconds in the state
     VaultState state = VaultState::closed;
@@ -239,9 +230,7 @@ struct Vault {
 // A weapon that lies in the level.
 struct GunSpot {
     uint64_t weapon = 0;  // slot
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
 };
 
 struct Zone {
@@ -255,16 +244,13 @@ struct Zone {
 // A piece of machinery: a rig that stands in the level and runs its idle clip.
 struct Kit {
     std::string name{};
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float yaw = 0;
     float scale = 1;
 };
 
 struct KitObstacle {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float radius = 0;
     float bottom = 0;
     float top = 0;
@@ -272,8 +258,7 @@ struct KitObstacle {
 
 struct TitanSpot {
     std::vector<Vec2> route{};
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float yaw = 0;
     bool boss = false;
     TitanKind kind = TitanKind::arch;
@@ -281,18 +266,14 @@ struct TitanSpot {
 
 // A jump pad.
 struct Pad {
-    float x = 0;
-    float z = 0;
-    float y = 0;
+    Vec3 pos{};
     float power = 0;  // height of the throw
 };
 
 // A watching eye of the citadel. It sweeps, tracks whom it sees, and fires.
 struct Eye {
     uint64_t lamp = 0;
-    float x = 0;
-    float y = 0;
-    float z = 0;
+    Vec3 pos{};
     float yaw = 0;  // of the sweep: its centre, amplitude, seconds, downward tilt
     float sweep = 0;
     float period = 0;
@@ -312,8 +293,7 @@ struct Eye {
 };
 
 struct WaveMachine {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     MachineKind kind = MachineKind::none;
     MachineRank rank = MachineRank::common;
 };
@@ -324,8 +304,7 @@ struct Section {
     std::vector<WaveMachine> wave{};     // machines to come
     std::vector<uint8_t> machine_ids{};  // that came so far
     uint64_t spawned = 0;
-    float trigger_x = 0;  // where the seen marine stood
-    float trigger_z = 0;
+    Vec2 trigger{};   // where the seen marine stood
     float timer = 0;  // seconds since it woke
     SectionState state = SectionState::dormant;
 };
@@ -342,8 +321,7 @@ struct CellSet {
 // A pool of acid that its valve drains.
 struct Pool {
     std::vector<Cell> cells{};
-    float x = 0;  // the hole
-    float z = 0;
+    Vec2 pos{};          // the hole
     uint64_t valve = 0;  // prop
     float top = 0;       // surface when full, when empty
     float bottom = 0;
@@ -357,11 +335,8 @@ struct Pool {
 struct DropLoad {
     Cell cell0{};  // the cells that it lies across
     Cell cell1{};
-    float dir_x = 0;  // unit axis along it
-    float dir_z = 0;
-    float x = 0;
-    float z = 0;
-    float y = 0;  // hanging height
+    Vec2 dir{};  // unit axis along it
+    Vec3 pos{};  // while it hangs
     float yaw = 0;
     float floor = 0;                    // height where it comes to rest
     float timer = 0;                    // seconds in the state
@@ -375,16 +350,14 @@ struct DropLoad {
 };
 
 struct DangerPoint {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float radius = 0;
 };
 
 // The sandstorm: a front that sweeps over the sector again and again.
 struct Storm {
     std::vector<DangerPoint> points{};
-    float centre_x = 0;
-    float centre_z = 0;
+    Vec2 centre{};
     float reach = 0;
     float heading = 2.5f;
     float front = -9;  // seconds of the sweep, below 0 the pause before it
@@ -394,9 +367,7 @@ struct Storm {
 
 // A warning ring on the ground; the rock strikes after 1.8 s.
 struct StormRing {
-    float x = 0;
-    float z = 0;
-    float y = 0;
+    Vec3 pos{};
     float size = 0;
     float time = 0;
     float turn = 0;  // angle of the fall
@@ -404,9 +375,7 @@ struct StormRing {
 };
 
 struct StormImpact {
-    float x = 0;
-    float z = 0;
-    float y = 0;
+    Vec3 pos{};
     float size = 0;
     float age = 0;
     uint16_t id = 0;
@@ -446,7 +415,7 @@ struct Level {
     std::vector<uint8_t> style{};  // 0..35
     std::vector<float> floor{};
     std::vector<float> ceil{};
-    std::vector<uint8_t> liquid{};  // 1 = liquid
+    std::vector<uint8_t> liquid{};   // 1 = liquid
     std::vector<CellLinks> links{};  // by level_link_cells; may be empty
 
     std::vector<Thing> things{};
@@ -488,8 +457,7 @@ struct Level {
     std::string relay_word = "RELAY";
     size_t width = 0;  // cells along x and z
     size_t height = 0;
-    float start_x = 96;
-    float start_z = 96;
+    Vec2 start{96, 96};
     float start_yaw = 0;
     uint32_t index = 0;
     bool outdoor = false;

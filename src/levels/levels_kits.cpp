@@ -43,11 +43,11 @@ void kit_stand(Level& level, const Kit& kit, const std::vector<KitColumn>& colum
     for (const KitColumn& column : columns) {
         if (column.low >= limit) continue;
         level.obstacles.push_back({
-            .x = kit.x + (c * column.x - s * column.z) * kit.scale,
-            .z = kit.z + (s * column.x + c * column.z) * kit.scale,
+            .pos = Vec2{kit.pos.x + (c * column.pos.x - s * column.pos.z) * kit.scale,
+                        kit.pos.z + (s * column.pos.x + c * column.pos.z) * kit.scale},
             .radius = POST_RADIUS * kit.scale,
-            .bottom = kit.y + column.low * kit.scale,
-            .top = kit.y + std::min(column.high, limit) * kit.scale,
+            .bottom = kit.pos.y + column.low * kit.scale,
+            .top = kit.pos.y + std::min(column.high, limit) * kit.scale,
         });
     }
 }
@@ -62,8 +62,8 @@ void cells_list(Level& level) {
         auto last = [&](float middle, size_t count) {
             return std::min(floor_to<int>((middle + post.radius) / CELL), int(count) - 1);
         };
-        for (int z = first(post.z); z <= last(post.z, level.height); ++z)
-            for (int x = first(post.x); x <= last(post.x, level.width); ++x)
+        for (int z = first(post.pos.z); z <= last(post.pos.z, level.height); ++z)
+            for (int x = first(post.pos.x); x <= last(post.pos.x, level.width); ++x)
                 level.obstacle_cells[size_t(z) * level.width + size_t(x)].push_back(uint32_t(n));
     }
 }

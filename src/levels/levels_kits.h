@@ -9,8 +9,7 @@
 
 // Over 10 units of ground, in rig space.
 struct KitColumn {
-    float x = 0;
-    float z = 0;
+    Vec2 pos{};
     float low = 0;
     float high = 0;
 };

@@ -23,9 +23,9 @@ Vec3 colour_read(EntityLine& line) {
 void lamp_aim(Lamp& lamp, EntityLine& line) {
     const float x = line_number(line), y = line_number(line), z = line_number(line);
     const float size = std::max(length(Vec3{x, y, z}), 0.0001f);
-    lamp.aim_x = x / size;
-    lamp.aim_y = y / size;
-    lamp.aim_z = z / size;
+    lamp.aim.x = x / size;
+    lamp.aim.y = y / size;
+    lamp.aim.z = z / size;
     lamp.cone = cosine(line_degrees(line));
     lamp.beam = LampBeam::spot;
 }
@@ -83,14 +83,12 @@ void door_option(Door& door, EntityLine& line) {
 
 void read_lamp(Level& level, EntityLine& line) {
     Lamp lamp;
-    lamp.x = line_cells(line);
-    lamp.z = line_cells(line);
-    lamp.y = line_number(line);
+    lamp.pos.x = line_cells(line);
+    lamp.pos.z = line_cells(line);
+    lamp.pos.y = line_number(line);
     Vec3 colour = colour_read(line);
     colour *= line_number(line);
-    lamp.r = colour.x;
-    lamp.g = colour.y;
-    lamp.b = colour.z;
+    lamp.colour = colour;
     lamp.range = line_number(line);
     lamp.size = line_number(line);
     while (line_has_more(line)) lamp_option(lamp, line);
@@ -116,9 +114,9 @@ void read_door(Level& level, EntityLine& line) {
 
 void read_eye(Level& level, EntityLine& line) {
     Eye eye;
-    eye.x = line_cells(line);
-    eye.z = line_cells(line);
-    eye.y = line_number(line);
+    eye.pos.x = line_cells(line);
+    eye.pos.z = line_cells(line);
+    eye.pos.y = line_number(line);
     eye.yaw = line_degrees(line);
     eye.sweep = line_degrees(line);
     eye.period = std::max(line_number(line), 1.0f);
@@ -126,7 +124,7 @@ void read_eye(Level& level, EntityLine& line) {
     eye.cone = line_degrees(line);
     eye.range = line_number(line);
     eye.section = line_byte(line);
-    const float offset = 0.013f * eye.x + 0.007f * eye.z;
+    const float offset = 0.013f * eye.pos.x + 0.007f * eye.pos.z;
     eye.phase = (offset - std::trunc(offset)) * eye.period;
     const float turn = eye.phase / eye.period * TAU;
     eye.aim_yaw =
@@ -135,17 +133,12 @@ void read_eye(Level& level, EntityLine& line) {
     eye.lamp = level.lamps.size();
     level.eyes.push_back(eye);
     level.lamps.push_back({
-        .x = eye.x,
-        .y = eye.y,
-        .z = eye.z,
-        .r = EYE_LIGHT.x,
-        .g = EYE_LIGHT.y,
-        .b = EYE_LIGHT.z,
+        .pos = eye.pos,
+        .colour = EYE_LIGHT,
         .range = eye.range,
         .size = EYE_HALO,
-        .aim_x = cosine(eye.aim_yaw) * cosine(eye.pitch),
-        .aim_y = -sine(eye.pitch),
-        .aim_z = sine(eye.aim_yaw) * cosine(eye.pitch),
+        .aim = Vec3{cosine(eye.aim_yaw) * cosine(eye.pitch), -sine(eye.pitch),
+                    sine(eye.aim_yaw) * cosine(eye.pitch)},
         .cone = cosine(eye.cone),
         .beam = LampBeam::shaft,
     });

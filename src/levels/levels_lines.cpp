@@ -98,7 +98,7 @@ void read_cache(Level& level, EntityLine& line) {
 void read_gun(Level& level, EntityLine& line) {
     const size_t weapon = weapon_slot(line);
     const Vec2 at = line_point(line);
-    level.guns.push_back({weapon, at.x, level_floor_at(level, at.x, at.z), at.z});
+    level.guns.push_back({weapon, at_height(at, level_floor_at(level, at))});
 }
 
 void read_vault(Level& level, EntityLine& line) {
@@ -106,18 +106,18 @@ void read_vault(Level& level, EntityLine& line) {
     Vec2 at = line_point(line);
     const float yaw = line_degrees(line);
     // Whole numbers name a cell and mean its middle.
-    const Cell cell = world_cell_at(at.x, at.z);
+    const Cell cell = world_cell_at(at);
     if (at == Vec2{float(cell.x) * CELL_SIZE, float(cell.z) * CELL_SIZE}) at = cell_centre(cell);
     level.vaults.push_back(
-        {.weapon = weapon, .x = at.x, .y = world_floor_at(level, cell), .z = at.z, .yaw = yaw});
+        {.weapon = weapon, .pos = at_height(at, world_floor_at(level, cell)), .yaw = yaw});
 }
 
 void read_kit(Level& level, EntityLine& line) {
     Kit kit;
     kit.name = line_word(line);
-    kit.x = line_cells(line);
-    kit.z = line_cells(line);
-    kit.y = line_number(line);
+    kit.pos.x = line_cells(line);
+    kit.pos.z = line_cells(line);
+    kit.pos.y = line_number(line);
     kit.yaw = line_degrees(line);
     kit.scale = line_number(line);
     level.kits.push_back(std::move(kit));
@@ -138,8 +138,8 @@ void read_prop(Level& level, EntityLine& line) {
     const Vec2 at = line_point(line);
     const float rotation = line_degrees(line);
     const size_t number = level_add_prop(level, kind, rotation, line_number(line));
-    level.props[number].x = at.x;
-    level.props[number].z = at.z;
+    level.props[number].pos.x = at.x;
+    level.props[number].pos.z = at.z;
     read_prop_role(level, line, number);
 }
 
@@ -151,8 +151,8 @@ bool next_is_number(const EntityLine& line, size_t ahead = 0) {
 void read_titan(Level& level, EntityLine& line) {
     TitanSpot titan;
     titan.kind = TitanKind(word_index(line, TITAN_WORDS, line_word(line)));
-    titan.x = line_cells(line);
-    titan.z = line_cells(line);
+    titan.pos.x = line_cells(line);
+    titan.pos.z = line_cells(line);
     if (next_is_number(line)) titan.yaw = line_degrees(line);
     while (line_has_more(line)) {
         const std::string_view option = line_word(line);
@@ -187,17 +187,17 @@ void read_pad(Level& level, EntityLine& line) {
     const Vec2 at = line_point(line);
     const float power = line_number(line);
     if (power <= 0) line.refused = true;
-    level.pads.push_back({at.x, at.z, level_floor_at(level, at.x, at.z), power});
+    level.pads.push_back({at_height(at, level_floor_at(level, at)), power});
 }
 
 void read_exit(Level& level, EntityLine& line) {
     const Vec2 at = line_point(line);
-    level.exit = Vec3{at.x, level_floor_at(level, at.x, at.z), at.z};
+    level.exit = at_height(at, level_floor_at(level, at));
 }
 
 void read_start(Level& level, EntityLine& line) {
-    level.start_x = line_cells(line);
-    level.start_z = line_cells(line);
+    level.start.x = line_cells(line);
+    level.start.z = line_cells(line);
     level.start_yaw = line_degrees(line);
 }
 

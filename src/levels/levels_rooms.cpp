@@ -89,12 +89,8 @@ void level_set_heights(Level& level, CellRect rect, float floor, float ceiling) 
 void level_add_lamp(Level& level, Cell cell, float height, Vec3 colour, float range, float size) {
     const Vec2 centre = cell_centre(cell);
     level.lamps.push_back({
-        .x = centre.x,
-        .y = world_floor_at(level, cell) + height,
-        .z = centre.z,
-        .r = colour.x,
-        .g = colour.y,
-        .b = colour.z,
+        .pos = at_height(centre, world_floor_at(level, cell) + height),
+        .colour = colour,
         .range = range,
         .size = size,
     });
@@ -104,8 +100,7 @@ size_t level_add_prop(Level& level, PropKind kind, float rotation, float scale) 
     const PropSize& size = PROP_SIZES[size_t(kind)];
     const int hp = round_to<int>(std::sqrt(scale) * size.hit_points);
     level.props.push_back({
-        .x = 32,
-        .z = 32,
+        .pos = Vec2{32, 32},
         .radius = scale * size.radius,
         .height = scale * size.height,
         .rotation = rotation,
@@ -172,8 +167,8 @@ void level_scatter_props(Level& level, std::span<const PropKind> kinds, int coun
         const PropKind kind = kinds[random_bits(rng) % kinds.size()];
         Prop& prop = level.props[level_add_prop(level, kind, random_unit(rng) * TAU, 1)];
         const Vec2 centre = cell_centre(*cell);
-        prop.x = centre.x;
-        prop.z = centre.z;
+        prop.pos.x = centre.x;
+        prop.pos.z = centre.z;
         mask_mark_square(mask, *cell, 0);
     }
 }

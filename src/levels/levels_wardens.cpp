@@ -20,7 +20,8 @@ struct WardenPoint {
 std::vector<Vec2> machine_cells(const Level& level) {
     std::vector<Vec2> cells;
     for (const Thing& thing : level.things)
-        if (size_t(thing.kind) < MACHINE_KINDS) cells.push_back({thing.x / CELL, thing.z / CELL});
+        if (size_t(thing.kind) < MACHINE_KINDS)
+            cells.push_back({thing.pos.x / CELL, thing.pos.z / CELL});
     return cells;
 }
 
@@ -30,7 +31,7 @@ bool meets(Vec2 a, Vec2 b) {
 
 std::optional<size_t> titan_at(const Level& level, Vec2 point) {
     const auto found = std::ranges::find_if(level.titans, [&](const TitanSpot& titan) {
-        return meets({titan.x / CELL, titan.z / CELL}, point);
+        return meets({titan.pos.x / CELL, titan.pos.z / CELL}, point);
     });
     if (found == level.titans.end()) return {};
     return size_t(found - level.titans.begin());
@@ -53,10 +54,9 @@ std::expected<uint8_t, std::string> warden_at(const Level& level, std::span<cons
 
 // The door whose warden stands nearest; the first of equals.
 size_t door_powering(const Lamp& lamp, std::span<const WardenPoint> wardens) {
-    return std::ranges::min(wardens, {},
-                            [&](const WardenPoint& warden) {
-                                return length(warden.place - Vec2{lamp.x, lamp.z});
-                            })
+    return std::ranges::min(
+               wardens, {},
+               [&](const WardenPoint& warden) { return length(warden.place - ground(lamp.pos)); })
         .door;
 }
 

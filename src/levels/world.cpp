@@ -59,12 +59,12 @@ float ground_distance_squared(float x0, float z0, float x1, float z1) {
     return squared(x0 - x1) + squared(z0 - z1);
 }
 
-bool door_blocks_point(const Door& door, float x, float z) {
+bool door_blocks_point(const Door& door, Vec2 at) {
     if (door.openness >= 0.995f) return false;
     if (door.secret) return door.openness < DOOR_OPEN;
     const DoorSpan span = door_span(door);
-    const float across = door.axis ? x : z;
-    const float along = door.axis ? z : x;
+    const float across = door.axis ? at.x : at.z;
+    const float along = door.axis ? at.z : at.x;
     if (std::abs(across - span.centre) > 8) return false;  // beside the leaves
     const float half = (span.end - span.start) * 0.5f;
     return std::abs(along - (span.start + half)) >= door.openness * half;
@@ -95,14 +95,14 @@ Column column_of(const Level& level, Cell cell) {
     return column;
 }
 
-bool column_holds(const Column& column, float x, float z) {
+bool column_holds(const Column& column, Vec2 at) {
     const float x0 = float(column.cell.x) * CELL_SIZE;
     const float z0 = float(column.cell.z) * CELL_SIZE;
-    return x >= x0 && x < x0 + CELL_SIZE && z >= z0 && z < z0 + CELL_SIZE;
+    return at.x >= x0 && at.x < x0 + CELL_SIZE && at.z >= z0 && at.z < z0 + CELL_SIZE;
 }
 
-bool column_blocks_point(const Column& column, float x, float z) {
-    return column.solid || (column.door && door_blocks_point(*column.door, x, z));
+bool column_blocks_point(const Column& column, Vec2 at) {
+    return column.solid || (column.door && door_blocks_point(*column.door, at));
 }
 
 bool column_is_too_narrow(const Column& column, float y) {
@@ -112,7 +112,7 @@ bool column_is_too_narrow(const Column& column, float y) {
 bool obstacle_holds(const KitObstacle& obstacle, Vec3 point) {
     return obstacle.bottom <= point.y && point.y <= obstacle.top &&
            squared(obstacle.radius) >
-               ground_distance_squared(point.x, point.z, obstacle.x, obstacle.z);
+               ground_distance_squared(point.x, point.z, obstacle.pos.x, obstacle.pos.z);
 }
 
 bool any_obstacle_holds(const Level& level, std::span<const uint32_t> obstacles, Vec3 point) {
@@ -127,11 +127,11 @@ bool line_passes(const Level& level, Vec3 a, Vec3 b, Blocks blocks) {
     const float distance = length(way);
     if (distance < 1) return true;
     const int steps = ceil_to<int>(distance / LINE_STEP);
-    Column column = column_of(level, world_cell_at(a.x, a.z));
+    Column column = column_of(level, world_cell_at(ground(a)));
     for (int i = 1; i < steps; ++i) {
         const Vec3 point = a + way * (float(i) / float(steps));
-        if (!column_holds(column, point.x, point.z))
-            column = column_of(level, world_cell_at(point.x, point.z));
+        if (!column_holds(column, ground(point)))
+            column = column_of(level, world_cell_at(ground(point)));
         if (blocks(column, point)) return false;
     }
     return true;
@@ -156,12 +156,12 @@ Vec3 wall_normal(const Column& column, Cell cell_before, Vec3 before, Vec3 point
     return {0, 0, direction.z > 0 ? -1.0f : 1.0f};
 }
 
-bool circle_reaches_cell(float x, float z, float radius, Cell cell) {
+bool circle_reaches_cell(Vec2 at, float radius, Cell cell) {
     const float x0 = float(cell.x) * CELL_SIZE;
     const float z0 = float(cell.z) * CELL_SIZE;
-    const float nearest_x = clamp(x, x0, x0 + CELL_SIZE);
-    const float nearest_z = clamp(z, z0, z0 + CELL_SIZE);
-    return ground_distance_squared(x, z, nearest_x, nearest_z) < squared(radius);
+    const float nearest_x = clamp(at.x, x0, x0 + CELL_SIZE);
+    const float nearest_z = clamp(at.z, z0, z0 + CELL_SIZE);
+    return ground_distance_squared(at.x, at.z, nearest_x, nearest_z) < squared(radius);
 }
 
 bool cell_stops_bodies(const Level& level, Cell cell, bool through_doors) {
@@ -174,19 +174,19 @@ bool cell_stops_bodies(const Level& level, Cell cell, bool through_doors) {
     return has_standing_rubble(level, cell);
 }
 
-bool prop_stops_body(const Level& level, const Prop& prop, float x, float z, float radius,
-                     float y) {
+bool prop_stops_body(const Level& level, const Prop& prop, Vec2 at, float radius, float y) {
     if (!prop.standing || prop.radius <= 0) return false;
-    if (squared(prop.radius + radius) <= ground_distance_squared(x, z, prop.x, prop.z))
+    if (squared(prop.radius + radius) <=
+        ground_distance_squared(at.x, at.z, prop.pos.x, prop.pos.z))
         return false;
-    const float floor = level_floor_at(level, prop.x, prop.z);
+    const float floor = level_floor_at(level, prop.pos);
     return floor <= y + STEP_HEIGHT && floor + prop.height > y + (STEP_HEIGHT + 0.5f);
 }
 
-bool obstacle_stops_body(const KitObstacle& obstacle, float x, float z, float radius, float y) {
+bool obstacle_stops_body(const KitObstacle& obstacle, Vec2 at, float radius, float y) {
     if (obstacle.bottom >= y + BODY_HEIGHT || obstacle.top <= y + STEP_HEIGHT) return false;
     return squared(obstacle.radius + radius) >
-           ground_distance_squared(x, z, obstacle.x, obstacle.z);
+           ground_distance_squared(at.x, at.z, obstacle.pos.x, obstacle.pos.z);
 }
 
 }  // namespace
@@ -231,8 +231,8 @@ float world_floor_at(const Level& level, Cell cell) {
     return world_has_cell(level, cell) ? level.floor[world_index(level, cell)] : 0;
 }
 
-float level_floor_at(const Level& level, float x, float z) {
-    return world_floor_at(level, world_cell_at(x, z));
+float level_floor_at(const Level& level, Vec2 at) {
+    return world_floor_at(level, world_cell_at(at));
 }
 
 float world_ceiling_at(const Level& level, Cell cell) {
@@ -298,21 +298,21 @@ Vec2 door_centre(const Door& door) {
     return {sum.x / count * CELL_SIZE, sum.z / count * CELL_SIZE};
 }
 
-bool world_point_blocked(const Level& level, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+bool world_point_blocked(const Level& level, Vec2 at) {
+    const Cell cell = world_cell_at(at);
     if (!world_cell_is_open(level, cell)) return true;
     if (level.kind[world_index(level, cell)] == CellKind::open) return false;
     const Door* door = world_door_at(level, cell);
-    return door && door_blocks_point(*door, x, z);
+    return door && door_blocks_point(*door, at);
 }
 
 bool world_round_obstacle_at(const Level& level, Vec3 point) {
-    return any_obstacle_holds(level, obstacles_of(level, world_cell_at(point.x, point.z)), point);
+    return any_obstacle_holds(level, obstacles_of(level, world_cell_at(ground(point))), point);
 }
 
 bool world_rubble_blocks(const Level& level, Vec3 point) {
     if (level.cell_sets.empty()) return false;
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(ground(point));
     return has_standing_rubble(level, cell) &&
            point.y < world_floor_at(level, cell) + RUBBLE_HEIGHT;
 }
@@ -326,7 +326,7 @@ bool world_line_of_sight(const Level& level, Vec3 a, Vec3 b) {
 
 bool world_line_clear(const Level& level, Vec3 a, Vec3 b) {
     return line_passes(level, a, b, [](const Column& column, Vec3 point) {
-        return column_blocks_point(column, point.x, point.z) || point.y < column.rubble_top ||
+        return column_blocks_point(column, ground(point)) || point.y < column.rubble_top ||
                column_is_too_narrow(column, point.y);
     });
 }
@@ -336,13 +336,12 @@ bool world_line_clear_of_props(const Level& level, Vec3 a, Vec3 b) {
     const float way_squared = std::max(dot(way, way), 1.0f);
     for (const Prop& prop : level.props) {
         if (!prop.standing || prop.radius <= 0) continue;
-        const Vec2 centre{prop.x, prop.z};
+        const Vec2 centre = prop.pos;
         const float s = dot(centre - ground(a), way) / way_squared;
         if (!(s >= 0 && s <= 1)) continue;
         const Vec2 miss = ground(a) + way * s - centre;
         if (squared(0.85f * prop.radius) <= dot(miss, miss)) continue;
-        if (level_floor_at(level, prop.x, prop.z) + prop.height > a.y + s * (b.y - a.y))
-            return false;
+        if (level_floor_at(level, prop.pos) + prop.height > a.y + s * (b.y - a.y)) return false;
     }
     return world_line_clear(level, a, b);
 }
@@ -353,12 +352,12 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
     };
     if (max_distance <= RAY_STEP) return miss;
     Vec3 before = origin;
-    Cell cell_before = world_cell_at(origin.x, origin.z);
+    Cell cell_before = world_cell_at(ground(origin));
     Column column = column_of(level, cell_before);
     for (float t = RAY_STEP; t < max_distance; t += RAY_STEP) {
         const Vec3 point = origin + direction * t;
-        if (!column_holds(column, point.x, point.z))
-            column = column_of(level, world_cell_at(point.x, point.z));
+        if (!column_holds(column, ground(point)))
+            column = column_of(level, world_cell_at(ground(point)));
 
         // The side of a higher floor, or the wall over a lower ceiling.
         const bool entered = column.cell != cell_before;
@@ -376,7 +375,7 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
                     t, {0, -1, 0}
                 };
         }
-        if (riser || lintel || column_blocks_point(column, point.x, point.z) ||
+        if (riser || lintel || column_blocks_point(column, ground(point)) ||
             point.y < column.rubble_top || any_obstacle_holds(level, column.obstacles, point))
             return {std::max(t - RAY_STEP, 0.0f),
                     wall_normal(column, cell_before, before, point, direction)};
@@ -386,17 +385,16 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
     return miss;
 }
 
-bool world_circle_fits(const Level& level, float x, float z, float radius, float y,
-                       bool through_doors) {
-    const Cell first = world_cell_at(x - radius, z - radius);
-    const Cell last = world_cell_at(x + radius, z + radius);
+bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool through_doors) {
+    const Cell first = world_cell_at({at.x - radius, at.z - radius});
+    const Cell last = world_cell_at({at.x + radius, at.z + radius});
     for (int cz = first.z; cz <= last.z; ++cz) {
         for (int cx = first.x; cx <= last.x; ++cx) {
             const Cell cell{cx, cz};
             for (const uint32_t i : obstacles_of(level, cell))
-                if (obstacle_stops_body(level.obstacles[i], x, z, radius, y)) return false;
+                if (obstacle_stops_body(level.obstacles[i], at, radius, y)) return false;
             if (cell_stops_bodies(level, cell, through_doors)) {
-                if (circle_reaches_cell(x, z, radius, cell)) return false;
+                if (circle_reaches_cell(at, radius, cell)) return false;
                 continue;
             }
             // Steps and headroom count in the whole cell, also where the body does not reach.
@@ -405,9 +403,8 @@ bool world_circle_fits(const Level& level, float x, float z, float radius, float
             if (world_ceiling_at(level, cell) < std::max(floor, y) + BODY_HEIGHT) return false;
         }
     }
-    return std::ranges::none_of(level.props, [&](const Prop& prop) {
-        return prop_stops_body(level, prop, x, z, radius, y);
-    });
+    return std::ranges::none_of(
+        level.props, [&](const Prop& prop) { return prop_stops_body(level, prop, at, radius, y); });
 }
 
 float pool_surface(const Pool& pool) {
@@ -418,8 +415,8 @@ bool world_cell_is_wet(const Level& level, Cell cell) {
     return world_has_cell(level, cell) && level.liquid[world_index(level, cell)] == 1;
 }
 
-Liquid world_liquid_at(const Level& level, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+Liquid world_liquid_at(const Level& level, Vec2 at) {
+    const Cell cell = world_cell_at(at);
     if (!world_has_cell(level, cell)) return {};
     const size_t index = world_index(level, cell);
     if (level.liquid[index] != 1) return {};
@@ -440,7 +437,7 @@ Liquid world_liquid_at(const Level& level, float x, float z) {
 }
 
 float world_foot_floor_offset(const Level& level, float y, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+    const Cell cell = world_cell_at({x, z});
     if (!world_cell_is_free(level, cell)) return 0;
     const size_t index = world_index(level, cell);
     if (level.liquid[index]) return 0;
@@ -449,11 +446,11 @@ float world_foot_floor_offset(const Level& level, float y, float x, float z) {
 }
 
 Vec3 world_follow_camera(const Level& level, Vec3 body, Vec3 wanted) {
-    const float ceiling = std::min(world_ceiling_at(level, world_cell_at(wanted.x, wanted.z)),
-                                   world_ceiling_at(level, world_cell_at(body.x, body.z)));
+    const float ceiling = std::min(world_ceiling_at(level, world_cell_at(ground(wanted))),
+                                   world_ceiling_at(level, world_cell_at(ground(body))));
     const float highest = std::max(ceiling - 10, body.y + 30);
     wanted.y = std::min(wanted.y, highest);
-    return world_camera_clip(level, {body.x, body.y + 40, body.z}, wanted);
+    return world_camera_clip(level, raised(body, 40), wanted);
 }
 
 Vec3 world_camera_clip(const Level& level, Vec3 eye, Vec3 wanted) {
@@ -465,33 +462,33 @@ Vec3 world_camera_clip(const Level& level, Vec3 eye, Vec3 wanted) {
         std::min(world_ray_march(level, eye, direction, distance + GAP).distance, distance + GAP);
     for (const Prop& prop : level.props) {
         if (!prop.standing || prop.radius <= 0) continue;
-        const float top = level_floor_at(level, prop.x, prop.z) + prop.height + 8;
+        const float top = level_floor_at(level, prop.pos) + prop.height + 8;
         for (float t = 8; t < free; t += 4) {
             const Vec3 point = eye + direction * t;
-            const Vec2 off{point.x - prop.x, point.z - prop.z};
+            const Vec2 off{point.x - prop.pos.x, point.z - prop.pos.z};
             if (length(off) < prop.radius + 8 && point.y < top) free = t;
         }
     }
     return eye + direction * clamp(free - GAP, std::min(distance, 24.0f), distance);
 }
 
-StormExposure storm_exposure_at(const Storm& storm, float x, float z) {
+StormExposure storm_exposure_at(const Storm& storm, Vec2 at) {
     if (storm.front < 0) return {};
     const auto ramp = [](float value) { return smooth(clamp(value, 0, 1)); };
     const float along =
-        dot(heading_direction(storm.heading), {x - storm.centre_x, z - storm.centre_z});
+        dot(heading_direction(storm.heading), {at.x - storm.centre.x, at.z - storm.centre.z});
     const float ahead = along - (230 * storm.front - 2530 - storm.reach);  // of the front line
     const float arrived = ramp((40 - ahead) / 280);
     const float band = ramp((ahead + 2100) / 600);
     float strength = 0.6f;
     for (const DangerPoint& point : storm.points) {
-        const float distance = length(Vec2{x - point.x, z - point.z});
+        const float distance = length(Vec2{at.x - point.pos.x, at.z - point.pos.z});
         strength = std::max(strength, 0.6f + 0.4f * ramp((point.radius + 200 - distance) / 400));
     }
     return {arrived * band * strength, band};
 }
 
-StormExposure world_storm_exposure_at(const Level& level, float x, float z) {
-    if (!level.storm || !world_cell_is_under_sky(level, world_cell_at(x, z))) return {};
-    return storm_exposure_at(*level.storm, x, z);
+StormExposure world_storm_exposure_at(const Level& level, Vec2 at) {
+    if (!level.storm || !world_cell_is_under_sky(level, world_cell_at(at))) return {};
+    return storm_exposure_at(*level.storm, at);
 }

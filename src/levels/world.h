@@ -13,8 +13,8 @@
 
 // --- Cells
 
-inline Cell world_cell_at(float x, float z) {
-    return {floor_to<int>(x / CELL_SIZE), floor_to<int>(z / CELL_SIZE)};
+inline Cell world_cell_at(Vec2 at) {
+    return {floor_to<int>(at.x / CELL_SIZE), floor_to<int>(at.z / CELL_SIZE)};
 }
 
 // In the grid.
@@ -45,7 +45,7 @@ const Door* world_door_at(const Level& level, Cell cell);
 
 // Height of the floor, lifts included; 0 outside of the grid.
 float world_floor_at(const Level& level, Cell cell);
-float level_floor_at(const Level& level, float x, float z);
+float level_floor_at(const Level& level, Vec2 at);
 
 // 160 outside of the grid.
 float world_ceiling_at(const Level& level, Cell cell);
@@ -74,7 +74,7 @@ Vec2 door_centre(const Door& door);
 // --- Points and lines
 
 // Walls, and doors as far as they are shut.
-bool world_point_blocked(const Level& level, float x, float z);
+bool world_point_blocked(const Level& level, Vec2 at);
 
 // The round bodies of machinery.
 bool world_round_obstacle_at(const Level& level, Vec3 point);
@@ -106,14 +106,13 @@ constexpr float DOOR_OPEN = 0.85f;  // a door opened further lets bodies through
 
 // Does a round body stand free at (x, z), its feet at `y`? `through_doors` is for marines who walk
 // through shut doors.
-bool world_circle_fits(const Level& level, float x, float z, float radius, float y,
-                       bool through_doors);
+bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool through_doors);
 
 struct Liquid {
     LiquidKind kind = LiquidKind::none;
     float surface = 0;
 };
-Liquid world_liquid_at(const Level& level, float x, float z);
+Liquid world_liquid_at(const Level& level, Vec2 at);
 
 // Machines and titans do not go in there.
 bool world_cell_is_wet(const Level& level, Cell cell);
@@ -138,10 +137,10 @@ struct StormExposure {
     float exposure = 0;  // 0 sheltered .. 1
     float band = 0;      // 0..1, fades out far behind the front
 };
-StormExposure storm_exposure_at(const Storm& storm, float x, float z);
+StormExposure storm_exposure_at(const Storm& storm, Vec2 at);
 
 // Nothing under a roof or without a storm.
-StormExposure world_storm_exposure_at(const Level& level, float x, float z);
+StormExposure world_storm_exposure_at(const Level& level, Vec2 at);
 
 // --- Loads that hang, slabs that lean. `time` is the game's clock: loads sway.
 

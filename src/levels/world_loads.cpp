@@ -11,7 +11,7 @@ constexpr float LOAD_HEIGHT = 62;
 // Height of the load's underside.
 float hang_height(const DropLoad& load) {
     const float slack = load.supports >= 1 ? 30 : 0;
-    const float top = load.y - 157 - 9 - slack;
+    const float top = load.pos.y - 157 - 9 - slack;
     switch (load.state) {
         case LoadState::still:
             return top - LOAD_HEIGHT;
@@ -39,8 +39,8 @@ LoadOffset support_offset(const DropLoad& load, size_t support) {
 }
 
 Vec2 load_point(const DropLoad& load, LoadOffset at) {
-    return {load.x + at.along * load.dir_x + at.across * load.dir_z,
-            load.z + at.along * load.dir_z - at.across * load.dir_x};
+    return {load.pos.x + at.along * load.dir.x + at.across * load.dir.z,
+            load.pos.z + at.along * load.dir.z - at.across * load.dir.x};
 }
 
 // A load that has lost supports tilts toward them and swings: rise per unit along and across.
@@ -103,18 +103,16 @@ HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
     const Vec2 top = load_point(load, {1.2f * at.along, 1.6f * at.across});
     const Vec2 end = load_point(load, at);
     const float rise = tilt.along * at.along + tilt.across * at.across;
-    return {
-        {top.x, load.y - 22,                            top.z},
-        {end.x, hang_height(load) + LOAD_HEIGHT + rise, end.z}
-    };
+    return {at_height(top, load.pos.y - 22),
+            at_height(end, hang_height(load) + LOAD_HEIGHT + rise)};
 }
 
 LoadStrut load_strut_points(const DropLoad& load, size_t support, float time) {
     const Vec3 end = crane_hoist_pose(load, support, time).end;
     const float bottom = hang_height(load);
     const float splay = (support == 0 ? -0.14f : 0.14f) * std::max(bottom - load.floor, 1.0f);
-    const Vec3 top{end.x, bottom, end.z};
-    const Vec3 foot{end.x + splay * load.dir_x, load.floor, end.z + splay * load.dir_z};
+    const Vec3 top = at_height(end, bottom);
+    const Vec3 foot{end.x + splay * load.dir.x, load.floor, end.z + splay * load.dir.z};
     return {foot, (foot + top) * 0.5f, top};
 }
 
@@ -122,7 +120,7 @@ std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float t
     if (load.state != LoadState::still) return {};
     if (load.supports == 0)  // the hook of a crane
         return {
-            {0, {load.x + 21 * load.dir_x, load.y - 149, load.z + 21 * load.dir_z}}
+            {0, {load.pos.x + 21 * load.dir.x, load.pos.y - 149, load.pos.z + 21 * load.dir.z}}
         };
     std::vector<SupportPoint> points;
     for (size_t i = 0; i < load.supports; ++i) {
@@ -154,11 +152,9 @@ std::vector<SpanStrut> level_span_points(const Level& level) {
         const Prop& prop = level.props[link.prop];
         const CellSet& slab = level.cell_sets[link.number - 1];
         if (prop.kind != PropKind::strut || slab.kind != CellSetKind::slab) continue;
-        const float height = level_floor_at(level, prop.x, prop.z) + 34 * prop.scale;
-        struts.push_back({
-            SPAN_STRUT_ID | link.prop, {prop.x, height, prop.z},
-               slab_free_end(slab)
-        });
+        const float height = level_floor_at(level, prop.pos) + 34 * prop.scale;
+        struts.push_back(
+            {SPAN_STRUT_ID | link.prop, at_height(prop.pos, height), slab_free_end(slab)});
     }
     return struts;
 }

@@ -44,8 +44,8 @@ void direction(auto& bytes, auto& value) {
 void drop_bytes(auto& bytes, auto& drop) {
     bytes.uint8(drop.drop_id);
     bytes.uint8(drop.kind, int(PickupKind::map));
-    bytes.scaled16(drop.x, 4);
-    bytes.scaled16(drop.z, 4);
+    bytes.scaled16(drop.pos.x, 4);
+    bytes.scaled16(drop.pos.z, 4);
     bytes.scaled8_down(drop.life, 1);
 }
 
@@ -60,13 +60,13 @@ void marine_bytes(Bytes& bytes, auto& marine) {
                 arrives_slowly, is_down);
     bytes.scaled8_up(marine.hover_left, 100);
     bytes.int32(marine.input_seq);
-    bytes.float32(marine.vel_x);
-    bytes.float32(marine.vspeed);
-    bytes.float32(marine.vel_z);
+    bytes.float32(marine.velocity.x);
+    bytes.float32(marine.velocity.y);
+    bytes.float32(marine.velocity.z);
     bytes.float32(marine.jump_buffer);
-    bytes.float32(marine.x);
-    bytes.float32(marine.y);
-    bytes.float32(marine.z);
+    bytes.float32(marine.pos.x);
+    bytes.float32(marine.pos.y);
+    bytes.float32(marine.pos.z);
     bytes.float32(marine.yaw);
     bytes.float32(marine.pitch);
     bytes.uint16(marine.health);
@@ -104,7 +104,7 @@ template <class Bytes>
 void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.uint8(machine.id);
     bytes.bits({5, 1, 1, 1}, machine.kind, machine.alive, machine.closed, machine.deployed);
-    Vec3 place{machine.x, machine.y, machine.z};
+    Vec3 place = machine.pos;
     bytes.point(place);
     bytes.turn(machine.move_yaw);
     bytes.uint16(machine.health);
@@ -123,9 +123,7 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.half_turn(machine.pitch);
     bytes.half_turn(machine.head_yaw);
     if constexpr (Bytes::READS) {
-        machine.x = place.x;
-        machine.y = place.y;
-        machine.z = place.z;
+        machine.pos = place;
         hold(machine.kind, MachineKind::none);
         hold(machine.rank, MachineRank::champion);
     }
@@ -134,8 +132,8 @@ void machine_bytes(Bytes& bytes, auto& machine) {
 template <class Bytes>
 void projectile_bytes(Bytes& bytes, auto& shot) {
     bytes.bits({6, 1, 1}, shot.type, shot.shoulder, shot.from_marine);
-    Vec3 place{shot.x, shot.y, shot.z};
-    Vec3 heading{shot.dx, shot.dy, shot.dz};
+    Vec3 place = shot.pos;
+    Vec3 heading = shot.dir;
     bytes.point(place);
     direction(bytes, heading);
     bytes.scaled16(shot.age, 1000);
@@ -144,12 +142,8 @@ void projectile_bytes(Bytes& bytes, auto& shot) {
         bytes.uint16(shot.input_seq);
     }
     if constexpr (Bytes::READS) {
-        shot.x = place.x;
-        shot.y = place.y;
-        shot.z = place.z;
-        shot.dx = heading.x;
-        shot.dy = heading.y;
-        shot.dz = heading.z;
+        shot.pos = place;
+        shot.dir = heading;
         hold(shot.type, ProjectileType::breath);
     }
 }
@@ -210,14 +204,12 @@ void alert_bytes(auto& bytes, auto& alert) {
 
 template <class Bytes>
 void burning_pool_bytes(Bytes& bytes, auto& pool) {
-    Vec3 place{pool.x, pool.y, pool.z};
+    Vec3 place = pool.pos;
     bytes.point(place);
     bytes.scaled8_down(pool.age, 20);
     bytes.uint8(pool.kind, int(MachineKind::none));
     if constexpr (Bytes::READS) {
-        pool.x = place.x;
-        pool.y = place.y;
-        pool.z = place.z;
+        pool.pos = place;
     }
 }
 

@@ -39,9 +39,8 @@ void flash_watch_step(FlashWatch& watch, const Game& game, Vec3 eye, float pause
     float strongest = 0;
     for (const Machine& machine : game.machines) {
         const float weight = machine.id ? machine_weight(watch, machine) : 0;
-        if (weight > 0 && near_visible_cell(game, machine.x, machine.z))
-            strongest =
-                std::max(strongest, weight * nearness({machine.x, machine.y, machine.z}, eye));
+        if (weight > 0 && near_visible_cell(game, ground(machine.pos)))
+            strongest = std::max(strongest, weight * nearness(machine.pos, eye));
     }
     for (const MachineHitMark& hit : game.machine_hits) {
         if (hit.age > 1.01f * seconds) continue;

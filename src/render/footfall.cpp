@@ -23,11 +23,8 @@ struct DustPass {
 // On the floor under the point; at least that light.
 void dust_push(DustPass& pass, Vec2 at, float strength, float least_light) {
     const Level& level = pass.game.level;
-    const float light = std::max(sky_exposure_at(level, at.x, at.z), least_light);
-    pass.out.push_back({
-        {at.x, level_floor_at(level, at.x, at.z), at.z},
-        strength, light
-    });
+    const float light = std::max(sky_exposure_at(level, at), least_light);
+    pass.out.push_back({at_height(at, level_floor_at(level, at)), strength, light});
 }
 
 // --- Feet ---
@@ -61,8 +58,8 @@ Vec2 turned(Vec2 way, float yaw) {
 
 void feet_dust(DustPass& pass, const Machine& machine, std::span<const FootfallState::Foot> feet,
                const MachineDrawEntry& pose, bool is_new, FootfallState::Walker& walker) {
-    const float floor = level_floor_at(pass.game.level, machine.x, machine.z);
-    const float above = std::max(machine.y - floor, 0.0f);
+    const float floor = level_floor_at(pass.game.level, ground(machine.pos));
+    const float above = std::max(machine.pos.y - floor, 0.0f);
     const float size = dust_size(machine);
     for (size_t i = 0; i < feet.size(); ++i) {
         const Vec3 sole = bone_point(pose.bones[feet[i].part], feet[i].sole);
@@ -70,7 +67,7 @@ void feet_dust(DustPass& pass, const Machine& machine, std::span<const FootfallS
         const bool was_down = walker.down[i];
         walker.down[i] = height < (was_down ? 2.09f : 1.1f) * std::sqrt(size);
         if (walker.down[i] && !was_down && !is_new)
-            dust_push(pass, ground(machine) + turned(ground(sole), pose.yaw), size, 0);
+            dust_push(pass, ground(machine.pos) + turned(ground(sole), pose.yaw), size, 0);
     }
 }
 
@@ -86,11 +83,11 @@ bool drags_dust(const Machine& machine) {
 void drag_dust(DustPass& pass, const Machine& machine) {
     constexpr float IN_THE_AIR = 14;
     if ((machine.id + pass.state.frame) % 3 != 0 || !drags_dust(machine)) return;
-    const float floor = level_floor_at(pass.game.level, machine.x, machine.z);
-    if (machine.y - floor >= IN_THE_AIR) return;
+    const float floor = level_floor_at(pass.game.level, ground(machine.pos));
+    if (machine.pos.y - floor >= IN_THE_AIR) return;
     const Vec2 behind =
         machine.walk.moved ? 0.5f * machine_radius(machine) * machine.walk.move_dir : Vec2{};
-    dust_push(pass, ground(machine) - behind, 0.7f * dust_size(machine), 0.22f);
+    dust_push(pass, ground(machine.pos) - behind, 0.7f * dust_size(machine), 0.22f);
 }
 
 bool walks(const Machine& machine) {
@@ -116,7 +113,7 @@ void machine_dust(DustPass& pass, const Machine& machine, std::span<const NamedR
     walker.state = machine.state;
     if (is_new) return;
     drag_dust(pass, machine);
-    if (lands) dust_push(pass, ground(machine), 2.2f * dust_size(machine), 0.3f);
+    if (lands) dust_push(pass, ground(machine.pos), 2.2f * dust_size(machine), 0.3f);
 }
 
 // --- Wrecks and titans ---
@@ -155,11 +152,11 @@ std::vector<DustRequest> footfall_step(FootfallState& state, const Game& game,
                                        const MachineDrawCache& poses) {
     if (game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
-    const Vec2 here{marine.x, marine.z};
+    const Vec2 here = ground(marine.pos);
     ++state.frame;
     DustPass pass{state, game};
     for (const Machine& machine : game.machines) {
-        if (walks(machine) && length(ground(machine) - here) < MACHINE_SIGHT)
+        if (walks(machine) && length(ground(machine.pos) - here) < MACHINE_SIGHT)
             machine_dust(pass, machine, rigs, poses);
     }
     for (const Ragdoll& ragdoll : game.ragdolls) ragdoll_dust(pass, ragdoll);

@@ -32,9 +32,9 @@ std::optional<Vec3> reveal_place(const Level& level, Vec3 boss, float side) {
         for (const float distance : {420, 340, 270, 210}) {
             const float x = boss.x + std::cos(side + turn) * distance;
             const float z = boss.z + std::sin(side + turn) * distance;
-            const float floor = level_floor_at(level, x, z);
+            const float floor = level_floor_at(level, {x, z});
             const Vec3 place{x, floor + 91, z};
-            if (!world_circle_fits(level, x, z, 20, floor, false)) continue;
+            if (!world_circle_fits(level, {x, z}, 20, floor, false)) continue;
             if (world_line_clear(level, place, boss)) return place;
         }
     }
@@ -46,16 +46,14 @@ std::optional<CameraOverride> reveal_pose(const Game& game) {
     if (!machine || game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
     const float height = MACHINE_STATS[size_t(machine->kind)].height * machine_scale(*machine);
-    const Vec3 boss{machine->x, machine->y + 0.5f * height, machine->z};
-    const float side = std::atan2(marine.z - boss.z, marine.x - boss.x);
+    const Vec3 boss = raised(machine->pos, 0.5f * height);
+    const float side = std::atan2(marine.pos.z - boss.z, marine.pos.x - boss.x);
     const auto place = reveal_place(game.level, boss, side);
     if (!place) return {};
     const float time = game.ready_up.timer;
     const Vec3 eye = mix(boss, *place, 1 - 0.1f * std::min(time * 0.125f, 1.0f));
     const Vec3 to = boss - eye;
-    return CameraOverride{.x = eye.x,
-                          .y = eye.y,
-                          .z = eye.z,
+    return CameraOverride{.pos = eye,
                           .yaw = std::atan2(to.z, to.x) + 0.1f * std::sin(0.35f * time),
                           .pitch = std::atan2(to.y, length(ground(to))),
                           .zoom = camera_focal(game) / (float(game.view.canvas.height) * 0.5f)};
@@ -76,9 +74,7 @@ std::optional<CameraOverride> override_pose(Game& game) {
 }
 
 void camera_override(FrameCamera& camera, const CameraOverride& pose) {
-    camera.eye_x = pose.x;
-    camera.eye_y = pose.y;
-    camera.eye_z = pose.z;
+    camera.eye = pose.pos;
     camera_look(camera, pose.yaw, pose.pitch);
     camera.kick = 0;
 }

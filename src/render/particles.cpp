@@ -15,7 +15,7 @@ constexpr Vec3 SOOT{0.03f, 0.027f, 0.025f};
 
 void spark_move(FxParticle& spark, const Level& level, float seconds) {
     spark.vel.y -= FX_GRAVITY * seconds;
-    const float floor = level_floor_at(level, spark.pos.x, spark.pos.z) + 0.6f;
+    const float floor = level_floor_at(level, ground(spark.pos)) + 0.6f;
     if (spark.vel.y >= 0 || floor <= spark.pos.y) return;
     spark.pos.y = floor;
     spark.vel = {spark.vel.x / 2, -0.35f * spark.vel.y, spark.vel.z / 2};
@@ -23,7 +23,7 @@ void spark_move(FxParticle& spark, const Level& level, float seconds) {
 
 void chunk_move(FxParticle& chunk, const Level& level, float seconds) {
     chunk.vel.y -= FX_GRAVITY * seconds;
-    const float floor = level_floor_at(level, chunk.pos.x, chunk.pos.z) + 0.5f;
+    const float floor = level_floor_at(level, ground(chunk.pos)) + 0.5f;
     if (floor > chunk.pos.y) chunk.age = chunk.life;
 }
 

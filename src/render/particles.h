@@ -53,7 +53,7 @@ struct DustRequest {
 };
 
 // 1 under the open sky, less indoors.
-float sky_exposure_at(const Level& level, float x, float z);
+float sky_exposure_at(const Level& level, Vec2 at);
 
 // Evenly round a place, the first one at the angle `turn`.
 void dust_circle(std::vector<DustRequest>& out, const Level& level, Vec2 centre, float radius,

@@ -92,7 +92,7 @@ void fx_arrivals(FxState& state, const Game& game) {
     for (const Player& marine : game.players) {
         if (!arrives(marine)) continue;
         const ArrivalForm& form = marine.state % 2 ? LONG_FORM : SHORT_FORM;
-        const Vec3 foot{marine.x, marine.y - EYE_HEIGHT + 1, marine.z};
+        const Vec3 foot{marine.pos.x, marine.pos.y - EYE_HEIGHT + 1, marine.pos.z};
         if (lands_now(state, marine, form.landing)) landing_burst(state, form, foot);
         const float since = marine.state_time - form.landing;
         if (since >= 0) trickle(state, foot, std::max(1 - since / form.trickle, 0.0f));

@@ -11,8 +11,8 @@ constexpr uint8_t FIRST_ROCK = 7;  // styles from here on are lighter ground
 
 }  // namespace
 
-float sky_exposure_at(const Level& level, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+float sky_exposure_at(const Level& level, Vec2 at) {
+    const Cell cell = world_cell_at(at);
     if (!world_has_cell(level, cell)) return 0.16f;
     if (world_cell_is_open(level, cell) && world_cell_is_under_sky(level, cell)) return 1;
     return level.style[world_index(level, cell)] >= FIRST_ROCK ? 0.4f : 0.16f;
@@ -25,9 +25,10 @@ void dust_circle(std::vector<DustRequest>& out, const Level& level, Vec2 centre,
         const float x = centre.x + radius * std::cos(angle);
         const float z = centre.z + radius * std::sin(angle);
         out.push_back({
-            {x, level_floor_at(level, x, z), z},
+            {x,  level_floor_at(level, {x, z}), z},
             strength,
-            std::max(sky_exposure_at(level, x, z), 0.45f)
+            std::max(sky_exposure_at(level, {x, z                    }
+            ), 0.45f)
         });
     }
 }

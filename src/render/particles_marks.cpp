@@ -21,8 +21,8 @@ struct MarkPlace {
 // --- On props ---
 
 bool is_on_prop(const Level& level, const Prop& prop, Vec3 point) {
-    const float away = length(Vec2{prop.x, prop.z} - ground(point));
-    const float floor = level_floor_at(level, prop.x, prop.z);
+    const float away = length(prop.pos - ground(point));
+    const float floor = level_floor_at(level, prop.pos);
     return prop.standing && away < prop.radius + 5 && point.y > floor - 2 &&
            point.y < floor + prop.height + 4;
 }
@@ -31,13 +31,13 @@ std::optional<MarkPlace> place_on_prop(const Level& level, Vec3 point) {
     for (size_t i = 0; i < level.props.size(); ++i) {
         const Prop& prop = level.props[i];
         if (!is_on_prop(level, prop, point)) continue;
-        const Vec2 centre{prop.x, prop.z}, out = ground(point) - centre;
+        const Vec2 centre{prop.pos.x, prop.pos.z}, out = ground(point) - centre;
         const float away = std::max(length(out), 0.01f);
         const Vec2 way = out * (1 / away);
         const Vec2 spot = centre + way * std::min(0.92f * prop.radius, away);
         return MarkPlace{
-            .pos = {spot.x, point.y, spot.z},
-            .normal = {way.x,      0,         way.z},
+            .pos = at_height(spot, point.y),
+            .normal = at_height(way, 0),
             .support = {.kind = FxSupport::prop, .index = i}
         };
     }
@@ -47,9 +47,9 @@ std::optional<MarkPlace> place_on_prop(const Level& level, Vec3 point) {
 // --- On floors, ceilings and walls ---
 
 bool is_solid(const Level& level, Vec3 point) {
-    return world_point_blocked(level, point.x, point.z) ||
-           level_floor_at(level, point.x, point.z) >= point.y ||
-           point.y >= world_ceiling_at(level, world_cell_at(point.x, point.z));
+    return world_point_blocked(level, ground(point)) ||
+           level_floor_at(level, ground(point)) >= point.y ||
+           point.y >= world_ceiling_at(level, world_cell_at(ground(point)));
 }
 
 // From a wall's flat face out to its broken rock.
@@ -66,7 +66,7 @@ Vec3 rough_shift(const Level& level, Vec3 point, Vec3 normal) {
 }
 
 FxSupport door_support(const Level& level, Vec3 point) {
-    const Door* door = world_door_at(level, world_cell_at(point.x, point.z));
+    const Door* door = world_door_at(level, world_cell_at(ground(point)));
     if (!door) return {};
     return {.kind = FxSupport::door,
             .index = size_t(door - level.doors.data()),

@@ -50,7 +50,7 @@ void glint(FxState& state, const Level& level, const Prop& crystal) {
     const float away = (4 + 14 * fx_draw(state)) * crystal.scale;
     const float height = (14 + 30 * fx_draw(state)) * crystal.scale;
     const float tone = fx_draw(state);
-    const Vec3 foot{crystal.x, level_floor_at(level, crystal.x, crystal.z), crystal.z};
+    const Vec3 foot = at_height(crystal.pos, level_floor_at(level, crystal.pos));
     fx_flash(state, foot + Vec3{away * std::cos(angle), height, away * std::sin(angle)},
              2 + 1.6f * fx_draw(state), {0.45f + 0.35f * tone, 0.9f - 0.15f * tone, 1},
              1.4f + 1.2f * fx_draw(state), UP);
@@ -61,7 +61,7 @@ void glint(FxState& state, const Level& level, const Prop& crystal) {
 void crystals(FxState& state, const Level& level, Vec2 viewer, float seconds) {
     for (const Prop& prop : level.props) {
         if (prop.kind != PropKind::crystal || !prop.standing) continue;
-        if (length(Vec2{prop.x, prop.z} - viewer) >= CRYSTAL_SIGHT) continue;
+        if (length(prop.pos - viewer) >= CRYSTAL_SIGHT) continue;
         if (fx_draw(state) <= 14 * seconds) glint(state, level, prop);
     }
 }
@@ -99,7 +99,7 @@ void moving_walls(FxState& state, const Level& level, float seconds) {
 
 void fx_places(FxState& state, const Game& game, float seconds) {
     if (game.local_index < game.players.size()) {
-        const Vec2 viewer = ground(game.players[game.local_index]);
+        const Vec2 viewer = ground(game.players[game.local_index].pos);
         machinery(state, game, viewer);
         crystals(state, game.level, viewer, seconds);
     }

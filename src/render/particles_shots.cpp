@@ -12,10 +12,10 @@
 namespace {
 
 Vec3 place_of(const Projectile& shot) {
-    return {shot.x, shot.y, shot.z};
+    return shot.pos;
 }
 Vec3 way_of(const Projectile& shot) {
-    return {shot.dx, shot.dy, shot.dz};
+    return shot.dir;
 }
 
 // --- Machines' shots that were not there in the last frame ---
@@ -54,7 +54,7 @@ MarineAimRay aim_of(const Game& game, const Player& marine) {
     if (ray != game.view.aim_rays.end()) return *ray;
     const Vec3 way = view_direction(marine.yaw, marine.pitch);
     const Vec2 ahead = heading_direction(marine.yaw);
-    const Vec3 hand{marine.x - 6 * ahead.z, marine.y - 10, marine.z + 6 * ahead.x};
+    const Vec3 hand{marine.pos.x - 6 * ahead.z, marine.pos.y - 10, marine.pos.z + 6 * ahead.x};
     return {.origin = hand + way * 26, .id = marine.id, .direction = way};
 }
 

@@ -64,10 +64,10 @@ SceneView view_of(const FrameCamera& camera, float canvas_height, float aspect) 
     const float cy = std::cos(camera.yaw), sy = std::sin(camera.yaw);
     const float cp = std::cos(pitch), sp = std::sin(pitch);
     SceneView view{
-        .eye = {camera.eye_x, camera.eye_y, camera.eye_z},
-        .right = {-sy,          0,            cy          },
-        .up = {-cy * sp,     cp,           -sy * sp    },
-        .forward = {cy * cp,      sp,           sy * cp     }
+        .eye = camera.eye,
+        .right = {-sy,      0,  cy      },
+        .up = {-cy * sp, cp, -sy * sp},
+        .forward = {cy * cp,  sp, sy * cp }
     };
     const Vec3 r = view.right, u = view.up, f = view.forward, e = view.eye;
     const Mat4 look{{{{r.x, u.x, -f.x, 0},
@@ -130,8 +130,8 @@ float arrival_flash(const Player& marine) {
 
 // Below the surface of acid or melt there is little else to see.
 Vec4 drowned_flash(const Level& level, const Player& marine) {
-    const Liquid liquid = world_liquid_at(level, marine.x, marine.z);
-    if (marine.y >= liquid.surface + 9) return {};
+    const Liquid liquid = world_liquid_at(level, ground(marine.pos));
+    if (marine.pos.y >= liquid.surface + 9) return {};
     if (liquid.kind == LiquidKind::acid) return {0.1f, 0.34f, 0.04f, 0.86f};
     if (liquid.kind == LiquidKind::melt) return {0.95f, 0.24f, 0.02f, 0.88f};
     return {};
@@ -170,14 +170,14 @@ void storm_fill(FrameUniform& out, const Game& game) {
     out.flow.z = -1;
     if (!game.level.storm || !marine) return;
     const Storm& storm = *game.level.storm;
-    const float here = world_storm_exposure_at(game.level, marine->x, marine->z).exposure;
-    const float above = 0.3f * storm_exposure_at(storm, marine->x, marine->z).exposure;
+    const float here = world_storm_exposure_at(game.level, ground(marine->pos)).exposure;
+    const float above = 0.3f * storm_exposure_at(storm, ground(marine->pos)).exposure;
     out.quality.z = here > 0 ? here : above;
     out.flow.w = storm.heading;
     if (storm.front < 0) return;
     const float front = 230 * storm.front - 2530 - storm.reach;
-    const float ahead = (marine->x - storm.centre_x) * std::cos(storm.heading) +
-                        (marine->z - storm.centre_z) * std::sin(storm.heading) - front;
+    const float ahead = (marine->pos.x - storm.centre.x) * std::cos(storm.heading) +
+                        (marine->pos.z - storm.centre.z) * std::sin(storm.heading) - front;
     const float outside = std::max({ahead, -BAND - ahead, 0.0f});
     out.quality.w = front;
     out.flow.z = std::max(1 - outside / FADE, 0.0f);

@@ -37,7 +37,7 @@ Vec3 lamp_aim(const Level& level, size_t index) {
     const auto eye = std::ranges::find(level.eyes, index, &Eye::lamp);
     if (eye != level.eyes.end()) return view_direction(eye->aim_yaw, -eye->aim_pitch);
     const Lamp& lamp = level.lamps[index];
-    return {lamp.aim_x, lamp.aim_y, lamp.aim_z};
+    return lamp.aim;
 }
 
 // The share that a lamp sends along a way from it.
@@ -77,10 +77,10 @@ float light_around(const Level& level, const LevelGpu& gpu, std::span<const floa
     float sum = 0, count = 0;
     for (const Vec2 off : AROUND) {
         const Vec2 place = marine + off;
-        const Cell cell = world_cell_at(place.x, place.z);
+        const Cell cell = world_cell_at(place);
         if (!world_cell_is_free(level, cell)) continue;
         const size_t index = world_index(level, cell);
-        const Vec3 point{place.x, world_floor_at(level, cell) + 30, place.z};
+        const Vec3 point = at_height(place, world_floor_at(level, cell) + 30);
         const float sky = world_cell_is_under_sky(level, cell) ? BRIGHT : 0;
         sum += std::min(
             lamps_light(level, gpu, levels, point, index) + sky + 2 * gpu.gloom.luminance[index],
@@ -124,7 +124,7 @@ void render_gloom_update(Renderer& renderer, const Game& game) {
     darkness.light = BRIGHT;
     if (game.local_index < game.players.size()) {
         const Player& marine = game.players[game.local_index];
-        darkness.light = light_around(game.level, gpu, levels, {marine.x, marine.z});
+        darkness.light = light_around(game.level, gpu, levels, ground(marine.pos));
     }
     const float gloom_at = renderer.look_panel.look.light[LOOK_GLOOM_AT];
     darkness_follow(darkness, darkness_of(darkness.light, gloom_at), game);

@@ -76,7 +76,7 @@ void lift_shadows_forget(LevelGpu& out, const Level& level) {
         const Lamp& light = level.lamps[lamp];
         const auto is_near = [&](const MovingFloor& lift) {
             const Vec2 centre{(float(lift.cx) + 0.5f) * 64, (float(lift.cz) + 0.5f) * 64};
-            return length(centre - Vec2{light.x, light.z}) < light.range;
+            return length(centre - ground(light.pos)) < light.range;
         };
         if (!std::ranges::any_of(level.lifts, is_near)) continue;
         for (size_t side = 0; side < 6; ++side) out.tiles[6 * lamp + side].drawn = false;

@@ -78,7 +78,7 @@ MarineAimRay aim_ray(const Game& game, const Player& marine) {
     if (drawn != game.view.aim_rays.end()) return *drawn;
     const Vec3 ahead = direction_of(marine.yaw, marine.pitch);
     const Vec3 right{-std::sin(marine.yaw), 0, std::cos(marine.yaw)};
-    const Vec3 eye{marine.x, marine.y - 10, marine.z};
+    const Vec3 eye = raised(marine.pos, -10);
     return {.origin = eye + 26 * ahead + 6 * right, .direction = ahead};
 }
 
@@ -106,8 +106,8 @@ std::optional<Light> meteor_light(const StormRing& ring, float clock) {
     if (ring.time <= 1.8f) {
         const float left = 1.8f - ring.time;
         const float up = 2600 * left * left;
-        const Vec3 rock{ring.x - 0.7f * up * std::cos(ring.turn), ring.y + up + 12,
-                        ring.z - 0.7f * up * std::sin(ring.turn)};
+        const Vec3 rock{ring.pos.x - 0.7f * up * std::cos(ring.turn), ring.pos.y + up + 12,
+                        ring.pos.z - 0.7f * up * std::sin(ring.turn)};
         return Light{
             .pos = rock, .radius = 520 * ring.size, .col = {3.2f, 1.3f, 0.4f}
         };
@@ -115,7 +115,7 @@ std::optional<Light> meteor_light(const StormRing& ring, float clock) {
     const float left = 1 - (ring.time - 1.8f) / 6;
     const float flicker = 0.8f + 0.2f * std::sin(23 * clock + float(ring.id));
     return Light{
-        .pos = {ring.x,                ring.y + 30,    ring.z      },
+        .pos = raised(ring.pos, 30),
         .radius = 300 * ring.size,
         .col = {2.6f * left * flicker, left * flicker, 0.25f * left}
     };
@@ -140,19 +140,19 @@ std::optional<Light> vault_light(const Level& level, Vec3 eye, float slot) {
     int best = 0;  // eighths of a unit
     for (const Vault& vault : level.vaults) {
         if (vault_openness(vault) <= 0) continue;
-        const int distance = truncate_to<int>(8 * ground_distance({vault.x, 0, vault.z}, eye));
+        const int distance = truncate_to<int>(8 * ground_distance(at_height(vault.pos, 0), eye));
         if (nearest && distance >= best) continue;
         nearest = &vault;
         best = distance;
     }
     if (!nearest) return {};
-    const float ceiling = ceiling_above(level, nearest->x, nearest->z);
+    const float ceiling = ceiling_above(level, ground(nearest->pos));
     return Light{
-        .pos = {nearest->x, std::min(ceiling, nearest->y + 300) - 8, nearest->z},
+        .pos = {nearest->pos.x, std::min(ceiling, nearest->pos.y + 300) - 8, nearest->pos.z},
         .radius = 640,
-        .col = 16 * vault_openness(*nearest) * Vec3{1,          0.97f,            0.9f                 },
+        .col = 16 * vault_openness(*nearest) * Vec3{1,              0.97f,            0.9f                     },
         .slot = slot,
-        .aim = {0,        -1,                0,                 0.88f          }
+        .aim = {0,            -1,                0,                     0.88f              }
     };
 }
 
@@ -160,17 +160,17 @@ std::optional<Light> vault_light(const Level& level, Vec3 eye, float slot) {
 
 bool is_lamp(const Level& level, const CanvasLight& light) {
     return std::ranges::any_of(level.lamps, [&light](const Lamp& lamp) {
-        return lamp.x == light.x && lamp.y == light.y && lamp.z == light.z;
+        return lamp.pos.x == light.pos.x && lamp.pos.y == light.pos.y && lamp.pos.z == light.pos.z;
     });
 }
 
 float canvas_light_weight(const CanvasLight& light) {
-    return light.radius * (light.r + light.g + light.b);
+    return light.radius * (light.colour.x + light.colour.y + light.colour.z);
 }
 
 // Wholly beyond 75 degrees to the side of the view.
 bool is_out_of_view(const CanvasLight& light, const SceneView& view) {
-    const Vec3 to = Vec3{light.x, light.y, light.z} - view.eye;
+    const Vec3 to = light.pos - view.eye;
     const float distance = length(to);
     if (distance <= light.radius) return false;
     const float angle = std::acos(clamp(dot(to, view.forward) / distance, -1, 1));
@@ -190,16 +190,14 @@ void moving_lights_push(const Game& game, const SceneView& view, size_t budget, 
         if (budget == 0) return;
         if (is_out_of_view(*light, view)) continue;
         --budget;
-        const Vec3 pos{light->x, light->y, light->z};
+        const Vec3 pos = light->pos;
         const bool at_eye = ground_distance(pos, view.eye) < 40;
         if (at_eye && light->radius > 400) continue;
         const bool shadowed = !at_eye && light->radius >= 160 && slot <= last;
-        out.push_back({
-            .pos = pos,
-            .radius = light->radius,
-            .col = 2.6f * Vec3{light->r, light->g, light->b},
-            .slot = shadowed ? slot : -1
-        });
+        out.push_back({.pos = pos,
+                       .radius = light->radius,
+                       .col = 2.6f * light->colour,
+                       .slot = shadowed ? slot : -1});
         if (shadowed) slot += 1;
     }
 }

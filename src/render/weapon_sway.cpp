@@ -53,8 +53,8 @@ void sway_change(WeaponSway& sway, const Player& marine) {
 std::array<float, 6> sway_targets(const Player& marine, float yaw_rate, float pitch_rate,
                                   float clock) {
     const float c = std::cos(marine.yaw), s = std::sin(marine.yaw);
-    const float aside = (c * marine.vel_z - s * marine.vel_x) / RUN_SPEED;
-    const float ahead = (c * marine.vel_x + s * marine.vel_z) / RUN_SPEED;
+    const float aside = (c * marine.velocity.z - s * marine.velocity.x) / RUN_SPEED;
+    const float ahead = (c * marine.velocity.x + s * marine.velocity.z) / RUN_SPEED;
     const float breath = std::sin(1.7f * clock);
     return {
         clamp(-0.22f * yaw_rate, -0.9f, 0.9f) - 0.35f * aside,
@@ -98,7 +98,7 @@ float weapon_sway_step(WeaponSway& sway, const Game& game, float share) {
     sway.yaw = marine.yaw;
     sway.pitch = marine.pitch;
     sway.flash_time = marine.gear.flash_time;
-    sway.vspeed = marine.on_ground ? 0 : marine.vspeed;
+    sway.vspeed = marine.on_ground ? 0 : marine.velocity.y;
     sway.was_away = marine.state != IN_PLAY;
     return clamp(seconds, 0, 0.1f);
 }

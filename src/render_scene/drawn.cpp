@@ -46,7 +46,8 @@ float corner_height(const Level& level, Vec3 corner, float step) {
     };
     float height = corner.y;
     for (const Vec2 way : AROUND) {
-        const float floor = level_floor_at(level, corner.x + way.x * step, corner.z + way.z * step);
+        const float floor =
+            level_floor_at(level, {corner.x + way.x * step, corner.z + way.z * step});
         if (std::abs(floor - corner.y) <= LEDGE) height = std::max(height, floor);
     }
     return height;

@@ -48,9 +48,9 @@ void column_push(SpriteBuilder& out, const Level& level, const Arrival& arrival)
                                   : std::pow(std::max(1 - since / times.column_fade, 0.0f), 1.5f);
     if (power <= 0.01f) return;
     const Vec3 foot = arrival.floor;
-    const Cell cell = world_cell_at(foot.x, foot.z);
+    const Cell cell = world_cell_at(ground(foot));
     const float highest = std::min(foot.y + HIGHEST, world_ceiling_at(level, cell) - 2);
-    const Vec3 top{foot.x, highest, foot.z};
+    const Vec3 top = at_height(foot, highest);
     const Vec3 end{foot.x, highest - (highest - foot.y) * grown * grown, foot.z};
     const float burst = since >= 0 ? std::exp(-7 * since) : 0;
     bolt_push(out, top, end, WHITE, 2.6f + 1.5f * power + 5 * burst, 0.94f * power, false);
@@ -82,11 +82,9 @@ void drawn_arrivals(SpritePass& pass) {
     for (size_t i = 0; i < marines.size(); ++i) {
         const Player& marine = marines[i];
         if (!marine.alive || marine.state == IN_PLAY) continue;
-        const Arrival arrival{
-            .floor = {marine.x, marine.y - EYE_HEIGHT, marine.z},
-            .time = marine.state_time,
-            .times = marine.state % 2 ? LONG_ARRIVAL : SHORT_ARRIVAL
-        };
+        const Arrival arrival{.floor = raised(marine.pos, -EYE_HEIGHT),
+                              .time = marine.state_time,
+                              .times = marine.state % 2 ? LONG_ARRIVAL : SHORT_ARRIVAL};
         column_push(pass.out, pass.game.level, arrival);
         crawl_push(pass.out, arrival, i, pass.game.clock);
     }

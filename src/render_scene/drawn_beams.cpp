@@ -128,7 +128,7 @@ void floor_arc_push(SpriteBuilder& out, const Level& level, Vec2 centre, float r
         const float angle = heading - half + 2 * half * float(i) / float(pieces);
         const float x = centre.x + radius * std::cos(angle);
         const float z = centre.z + radius * std::sin(angle);
-        return Vec3{x, level_floor_at(level, x, z) + lift, z};
+        return Vec3{x, level_floor_at(level, {x, z}) + lift, z};
     };
     for (int i = 0; i < pieces; ++i) {
         out.beams.push_back(beam);

@@ -27,12 +27,9 @@ std::vector<NearLamp> lamps_near(const Game& game, Vec3 eye) {
     std::vector<NearLamp> near;
     for (size_t i = 0; i < game.level.lamps.size(); ++i) {
         const Lamp& lamp = game.level.lamps[i];
-        const Vec3 place{lamp.x, lamp.y, lamp.z};
+        const Vec3 place = lamp.pos;
         if (length(place - eye) < FARTHEST)
-            near.push_back({
-                place, Vec3{lamp.r, lamp.g, lamp.b}
-                 * light_brightness(game, i)
-            });
+            near.push_back({place, lamp.colour * light_brightness(game, i)});
     }
     return near;
 }
@@ -71,7 +68,7 @@ Mote mote_of(int x, int y, int z, float clock) {
 // Whether it is lit.
 bool mote_push(SpritePass& pass, const std::vector<NearLamp>& lamps, Vec3 place) {
     const float depth = view_depth(pass.out.view, place);
-    if (depth < NEAREST || !world_cell_is_open(pass.game.level, world_cell_at(place.x, place.z)))
+    if (depth < NEAREST || !world_cell_is_open(pass.game.level, world_cell_at(ground(place))))
         return false;
     const Vec3 light = light_at(lamps, place);
     if (light.x + light.y + light.z <= 0.05f) return false;

@@ -32,8 +32,7 @@ void drawn_exit(SpritePass& pass) {
     if (!level.exit) return;
     SpriteBuilder& out = pass.out;
     const bool is_open = pass.game.boss_down;
-    const Vec3 place{level.exit->x, level_floor_at(level, level.exit->x, level.exit->z) + 52,
-                     level.exit->z};
+    const Vec3 place{level.exit->x, level_floor_at(level, ground(*level.exit)) + 52, level.exit->z};
     const ExitLook look = is_open ? open_look(pass.game.clock) : shut_look(out.view, place);
     sprite_quad_push(out.icons, place + Vec3{0, look.lift, 0}, out.view.right * look.size,
                      {0, look.size, 0}, {1, 1, 1, look.light},

@@ -23,9 +23,9 @@ void vault_beam_push(SpritePass& pass, const Vault& vault) {
     const float strength = vault_openness(vault) * pass.look.shaft_power;
     if (strength <= 0) return;
     const float top =
-        std::min(ceiling_above(pass.game.level, vault.x, vault.z), vault.y + TALLEST) - 8;
-    const float height = top - vault.y;
-    const Vec3 centre{vault.x, vault.y + height / 2, vault.z};
+        std::min(ceiling_above(pass.game.level, ground(vault.pos)), vault.pos.y + TALLEST) - 8;
+    const float height = top - vault.pos.y;
+    const Vec3 centre = raised(vault.pos, height / 2);
     const Vec3 across = unit(cross({0, 1, 0}, centre - pass.out.view.eye)) * (height * SLOPE);
     sprite_quad_push(pass.out.glows, centre, across, {0, height / 2, 0},
                      {1, 0.97f, 0.9f, 1.6f * strength}, sprite_kind(SpriteShape::shaft));
@@ -36,8 +36,7 @@ void vault_glow_push(SpriteBuilder& out, const Vault& vault) {
     const bool is_imploder = vault.weapon == IMPLODER;
     const Vec3 colour = is_imploder ? Vec3{1, 0.36f, 0.72f} : WEAPON_COLOUR;
     const float light = vault_openness(vault);
-    glow_push(out, {vault.x, vault.y + 66, vault.z}, 12 + 20 * light, colour, 0.2f + light,
-              MARK_FULL);
+    glow_push(out, raised(vault.pos, 66), 12 + 20 * light, colour, 0.2f + light, MARK_FULL);
 }
 
 // Weapons that lie in the sector, for a marine who has none of them.
@@ -46,7 +45,7 @@ void guns_glow_push(SpritePass& pass) {
     const bool plays = game.local_index < game.players.size();
     for (const GunSpot& gun : game.level.guns) {
         if (plays && marine_owns(game.players[game.local_index], gun.weapon)) continue;
-        glow_push(pass.out, {gun.x, gun.y + 40, gun.z}, 22, WEAPON_COLOUR, 0.55f, MARK_FULL);
+        glow_push(pass.out, raised(gun.pos, 40), 22, WEAPON_COLOUR, 0.55f, MARK_FULL);
     }
 }
 
@@ -72,8 +71,8 @@ constexpr auto PICKUP_GLOWS = std::to_array<PickupGlow>({
 void pickup_glow_push(SpritePass& pass, const Pickup& pickup) {
     const auto& [size, colour] = PICKUP_GLOWS[size_t(pickup.kind)];
     const float bob = 8 + 4 * (std::sin(pickup.phase) + 1);
-    const float floor = level_floor_at(pass.game.level, pickup.x, pickup.z);
-    glow_push(pass.out, {pickup.x, floor + bob + size, pickup.z}, 1.7f * size, colour, 0.16f,
+    const float floor = level_floor_at(pass.game.level, pickup.pos);
+    glow_push(pass.out, at_height(pickup.pos, floor + bob + size), 1.7f * size, colour, 0.16f,
               MARK_FULL);
 }
 

@@ -12,7 +12,7 @@
 namespace {
 
 Vec3 colour_of(const Lamp& lamp) {
-    return {lamp.r, lamp.g, lamp.b};
+    return lamp.colour;
 }
 
 Vec3 tinted(Vec3 colour, Vec3 tint) {
@@ -34,7 +34,7 @@ void halo_push(SpritePass& pass, size_t index) {
 
 // Light that goes up into the open sky meets nothing.
 float beam_length(const Level& level, const Lamp& lamp, Vec3 source, Vec3 aim) {
-    const Cell cell = world_cell_at(lamp.x, lamp.z);
+    const Cell cell = world_cell_at(ground(lamp.pos));
     if (aim.y > 0.7f && world_has_cell(level, cell) && world_cell_is_under_sky(level, cell))
         return lamp.range;
     return world_ray_march(level, source, aim, lamp.range).distance;

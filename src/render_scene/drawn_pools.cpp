@@ -42,8 +42,8 @@ void flame_push(SpritePass& pass, const BurningPool& pool, float radius, uint64_
     const uint64_t hash = stable_hash(turn, number, flame);
     const float angle = float(hash & 0xFF) / 255 * TAU;
     const float off = float(hash >> 8 & 0xFF) / 255 * 0.7f * radius;
-    const Vec3 place{pool.x + off * std::cos(angle), pool.y + 2 + 5 * phase,
-                     pool.z + off * std::sin(angle)};
+    const Vec3 place{pool.pos.x + off * std::cos(angle), pool.pos.y + 2 + 5 * phase,
+                     pool.pos.z + off * std::sin(angle)};
     glow_push(pass.out, place, 2 + 2.5f * phase, FLAME, (1 - phase) * 1.2f * pool_growth(pool),
               MARK_FULL);
 }
@@ -52,11 +52,10 @@ void pool_push(SpritePass& pass, const BurningPool& pool, uint64_t number) {
     const PoolLook& look = pool.kind == MachineKind::serpent ? FIRE : ACID;
     const float growth = pool_growth(pool);
     const float radius = (0.35f + 0.65f * growth) * 46;
-    const float seed = std::fmod(0.31f * pool.x + 0.17f * pool.z, 50.0f);
-    flat_push(pass.out.smoke, {pool.x, pool.y + 0.8f, pool.z}, 1.1f * radius,
-              lit(look.smoke, 0.9f * growth),
+    const float seed = std::fmod(0.31f * pool.pos.x + 0.17f * pool.pos.z, 50.0f);
+    flat_push(pass.out.smoke, raised(pool.pos, 0.8f), 1.1f * radius, lit(look.smoke, 0.9f * growth),
               sprite_kind(SpriteShape::puff, MARK_NONE, truncate_to<uint32_t>(seed)));
-    flat_push(pass.out.glows, {pool.x, pool.y + 1.4f, pool.z}, 1.25f * radius,
+    flat_push(pass.out.glows, raised(pool.pos, 1.4f), 1.25f * radius,
               lit(look.glow, 0.42f * growth), sprite_kind(SpriteShape::halo));
     for (uint64_t flame = 0; flame < 3; ++flame) flame_push(pass, pool, radius, number, flame);
 }

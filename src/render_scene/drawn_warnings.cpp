@@ -32,29 +32,30 @@ const LandingRing* landing_ring(ProjectileType type) {
 // 0 when it has just been fired, 1 at the floor.
 float closeness(const Projectile& shell, float floor) {
     constexpr float WARNING_TIME = 1.3f;
-    const float to_go = std::max({WARNING_TIME - shell.age, (shell.y - floor) / 720, 0.0f});
+    const float to_go = std::max({WARNING_TIME - shell.age, (shell.pos.y - floor) / 720, 0.0f});
     return clamp(1 - to_go / WARNING_TIME, 0, 1);
 }
 
 SpriteKind ring_kind(const Projectile& shell, float radius) {
     const auto raster = truncate_to<uint32_t>(clamp(1.2f * radius, 24, 96));
-    const auto seed = truncate_to<uint32_t>(std::abs(0.37f * shell.x + 0.11f * shell.z)) % 997;
+    const auto seed =
+        truncate_to<uint32_t>(std::abs(0.37f * shell.pos.x + 0.11f * shell.pos.z)) % 997;
     return sprite_kind(SpriteShape::target, MARK_DRAWN, raster << 16 | seed << 1);
 }
 
 void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& ring) {
     constexpr float LIFT = 0.7f;
     const Level& level = pass.game.level;
-    const float floor = level_floor_at(level, shell.x, shell.z);
+    const float floor = level_floor_at(level, ground(shell.pos));
     const float near = closeness(shell, floor);
-    const Vec3 centre{shell.x, floor + LIFT, shell.z};
+    const Vec3 centre = at_height(shell.pos, floor + LIFT);
     floor_drawing_push(pass.out, level, centre, ring.radius, LIFT, lit(ring.colour, near),
                        ring_kind(shell, ring.radius),
                        view_depth(pass.out.view, centre) + ring.radius);
 
     const float blink = 0.7f + 0.3f * std::sin((16 * near + 9) * pass.game.clock);
     const float size = 1.25f * ring.radius;
-    sprite_quad_push(pass.out.glows, {shell.x, floor + 1.3f, shell.z}, {size, 0, 0}, {0, 0, size},
+    sprite_quad_push(pass.out.glows, at_height(shell.pos, floor + 1.3f), {size, 0, 0}, {0, 0, size},
                      lit(ring.colour, (0.25f + 0.45f * near) * blink),
                      sprite_kind(SpriteShape::halo));
 }

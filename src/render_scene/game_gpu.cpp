@@ -20,8 +20,8 @@ float fraction(float value) {
     return value - std::floor(value);
 }
 
-float ground_distance(const Lamp& lamp, float x, float z) {
-    return length(Vec2{lamp.x - x, lamp.z - z});
+float ground_distance(const Lamp& lamp, Vec2 at) {
+    return length(Vec2{lamp.pos.x - at.x, lamp.pos.z - at.z});
 }
 
 // --- Gain ---
@@ -122,8 +122,8 @@ float lamp_door_light(const Level& level, size_t index) {
 }
 
 bool cut_reaches(const PowerCut& cut, const Lamp& lamp) {
-    if (cut.in_zone != 1) return ground_distance(lamp, cut.x, cut.z) < POWER_REACH;
-    const int x = truncate_to<int>(lamp.x / 64), z = truncate_to<int>(lamp.z / 64);
+    if (cut.in_zone != 1) return ground_distance(lamp, cut.pos) < POWER_REACH;
+    const int x = truncate_to<int>(lamp.pos.x / 64), z = truncate_to<int>(lamp.pos.z / 64);
     return x >= cut.x0 && x <= cut.x1 && z >= cut.z0 && z <= cut.z1;
 }
 
@@ -169,7 +169,7 @@ float light_power_factor(const Game& game, size_t index) {
     const Lamp& lamp = level.lamps[index];
     float power = 1;
     for (const Vault& vault : level.vaults) {
-        if (ground_distance(lamp, vault.x, vault.z) < POWER_REACH) power *= vault_dimming(vault);
+        if (ground_distance(lamp, ground(vault.pos)) < POWER_REACH) power *= vault_dimming(vault);
     }
     if (lamp.mode == LampMode::beacon) return power;
     power *= lamp_door_light(level, index);
@@ -208,7 +208,7 @@ Vec3 light_direction(const Game& game, size_t index) {
     const Lamp& lamp = game.level.lamps[index];
     if (const Eye* eye = eye_of_lamp(game.level, index))
         return view_direction(eye->aim_yaw, -eye->aim_pitch);
-    const Vec3 aim{lamp.aim_x, lamp.aim_y, lamp.aim_z};
+    const Vec3 aim = lamp.aim;
     if (lamp.mode != LampMode::beacon) return aim;
     const float turn = 2.1f * game.clock + float(index);
     const float c = std::cos(turn), s = std::sin(turn);

@@ -16,7 +16,7 @@
 constexpr float MARINE_SCALE = 0.7839721f;  // of its rig and of all that it carries
 
 constexpr Vec3 marine_feet(const Player& marine) {
-    return {marine.x, marine.y - EYE_HEIGHT, marine.z};
+    return raised(marine.pos, -EYE_HEIGHT);
 }
 
 struct MarineFall {

@@ -278,7 +278,7 @@ void slab_push(std::vector<WorldVertex>& out, const WallLayers& layers, const Ce
                      hinge.direction.z * cosine(hinge.angle)};
     const Vec3 aside{-hinge.direction.z, 0, hinge.direction.x};
     const Vec3 up = cross(aside, ahead) * (cross(aside, ahead).y < 0 ? -1.0f : 1.0f);
-    const Vec3 origin{hinge.point.x, set.height, hinge.point.z};
+    const Vec3 origin = at_height(hinge.point, set.height);
     const auto at = [&](float along, float across, float depth) {
         return origin + ahead * along + aside * across - up * depth;
     };

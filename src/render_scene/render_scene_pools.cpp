@@ -23,10 +23,7 @@ struct Funnel {
 };
 
 Funnel funnel_of(const Pool& pool) {
-    Funnel funnel{
-        .hole = {pool.x, pool.z},
-          .surface = pool_surface(pool)
-    };
+    Funnel funnel{.hole = pool.pos, .surface = pool_surface(pool)};
     const float open = pool.valve_open, left = 1 - pool.drained;
     if (open >= QUIET) {
         const float grown = 0.7f * std::pow(pool.drained, 0.6f) + 0.3f * (open - QUIET) / 0.825f;
@@ -45,7 +42,7 @@ float nearness(float distance, float reach) {
 
 Vec3 surface_point(const Funnel& funnel, Vec2 at) {
     const float near = nearness(length(at - funnel.hole), funnel.radius);
-    return {at.x, funnel.surface - 46 * funnel.strength * near * near, at.z};
+    return at_height(at, funnel.surface - 46 * funnel.strength * near * near);
 }
 
 // The picture on the liquid turns with it.

@@ -20,14 +20,14 @@ void kit_draw(ScenePass& pass, size_t number, const Kit& kit, size_t rig) {
     float time = pass.game.clock;
     if (moves) time += std::fmod(GOLDEN_STEP * float(number), 1.0f) * clip_length(*idle);
 
-    const Vec3 place{kit.x, kit.y, kit.z};
+    const Vec3 place = kit.pos;
     const uint32_t inst =
         scene_push_idle_rig(pass.out, form, uint32_t(rig), time, place, kit.yaw, kit.scale);
     const float distance = length(ground(place - pass.view.eye));
     const bool is_near = distance < form.radius * kit.scale + SHADOW_SIGHT;
     const uint32_t step = moves && is_near ? truncate_to<uint32_t>(30 * pass.game.clock) : 0;
     scene_hang_ropes(pass, RopeOwner::kit, number, rig, inst,
-                     level_floor_at(pass.game.level, kit.x, kit.z));
+                     level_floor_at(pass.game.level, ground(kit.pos)));
     scene_draw_rig(pass, rig, inst, stable_hash(std::string_view("kit"), uint64_t(number), step),
                    place + Vec3{0, 0.5f * kit.scale * form.height, 0}, kit.scale * form.radius);
 }

@@ -47,7 +47,7 @@ Vec3 death_shake(const Machine& machine) {
 }
 
 bool is_near_sight(const Game& game, const Machine& machine) {
-    const Cell cell = world_cell_at(machine.x, machine.z);
+    const Cell cell = world_cell_at(ground(machine.pos));
     for (int z = cell.z - 1; z <= cell.z + 1; ++z) {
         for (int x = cell.x - 1; x <= cell.x + 1; ++x) {
             if (!world_has_cell(game.level, {x, z})) continue;
@@ -65,8 +65,7 @@ std::vector<Vec3> glow_points(const Game& game, const Rig& rig, const Machine& m
     std::vector<Vec3> points;
     for (const ZonePoint& spot : machine_zone_points(&rig, machine)) {
         if (zones[spot.zone].zone_class != ZoneClass::weak_spot) continue;
-        if (machine_zone_alive(machine, spot.zone))
-            points.push_back(spot.point - Vec3{machine.x, machine.y, machine.z});
+        if (machine_zone_alive(machine, spot.zone)) points.push_back(spot.point - machine.pos);
     }
     return points;
 }
@@ -92,7 +91,7 @@ void entry_pose(const ScenePass& pass, const Machine& machine, const Rig& rig,
     }
     entry.glow_points = glow_points(pass.game, rig, machine);
     entry.yaw = stance.yaw;
-    entry.position = {machine.x, machine.y, machine.z};
+    entry.position = machine.pos;
     entry.alive = machine.alive;
 }
 
@@ -144,7 +143,7 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     MachineDrawEntry& entry = pass.cache.machines.poses[{machine.id, machine.kind}];
     entry_update(pass, machine, pass.rigs[rig].rig, weapon, entry);
 
-    const Vec3 place = Vec3{machine.x, machine.y, machine.z} + death_shake(machine);
+    const Vec3 place = machine.pos + death_shake(machine);
     const float hold = pass.look.steps ? pass.look.steps_place : 0;
     const Vec3 drawn = mix(place, entry.position, hold);
     for (const Vec3 point : entry.glow_points) pass.result.glow_points.push_back(drawn + point);

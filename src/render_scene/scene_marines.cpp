@@ -32,7 +32,7 @@ bool is_seen(const ScenePass& pass, size_t index) {
     const bool arrives = marine.alive && marine.state != IN_PLAY;
     if (arrives && marine.state_time < (marine.state % 2 == 0 ? 0.24f : 0.6f)) return false;
     if (index != game.local_index || (game.ending && game.ending->timer >= 0)) return true;
-    return arrives && length(pass.view.eye - Vec3{marine.x, marine.y, marine.z}) > 15;
+    return arrives && length(pass.view.eye - marine.pos) > 15;
 }
 
 std::optional<size_t> marine_rig(const ScenePass& pass, const Player& marine) {
@@ -41,7 +41,7 @@ std::optional<size_t> marine_rig(const ScenePass& pass, const Player& marine) {
 }
 
 Vec3 marine_target(const Level& level, const Player& marine) {
-    const Vec3 eye{marine.x, marine.y, marine.z};
+    const Vec3 eye = marine.pos;
     const float ahead = std::cos(marine.pitch);
     const Vec3 way{ahead * std::cos(marine.yaw), std::sin(marine.pitch),
                    ahead * std::sin(marine.yaw)};
@@ -204,7 +204,7 @@ void marine_draw(ScenePass& pass, const Player& marine, size_t number) {
     else if (!entry.fallen)
         entry.fallen = body_fall(entry, marine.id, pass.rigs[number]);
     if (entry.fallen) return fallen_draw(pass, marine, number, entry);
-    marine_anim_update(entry.anim, marine, rig, level_floor_at(level, marine.x, marine.z),
+    marine_anim_update(entry.anim, marine, rig, level_floor_at(level, ground(marine.pos)),
                        pass.seconds);
 
     const auto weapon = rig_index_by_name(pass.rigs, WEAPON_RIGS[marine.gear.weapon]);

@@ -9,7 +9,7 @@ void scene_pads(ScenePass& pass) {
     constexpr Vec3 TURN{0, PI / 4, 0};
     const auto& pads = pass.game.level.pads;
     for (size_t i = 0; i < pads.size(); ++i) {
-        const Vec3 place{pads[i].x, pads[i].y, pads[i].z};
+        const Vec3 place = pads[i].pos;
         const uint32_t base = scene_push_scaled_instance(pass.out, place + Vec3{0, 2.5f, 0},
                                                          {30, 2.5f, 30}, TURN, 0x26282C);
         scene_draw_box(pass, base, stable_hash(std::string_view("pad"), uint64_t(i)), place, 45);

@@ -26,8 +26,7 @@ constexpr auto PICKUP_RIGS = std::to_array<std::string_view>({
 void pickup_draw(ScenePass& pass, size_t number, const Pickup& pickup, size_t rig) {
     const float clock = pass.game.clock;
     const float lift = 0.6f * (4 * (std::sin(pickup.phase) + 1) + 8);
-    const Vec3 place{pickup.x, level_floor_at(pass.game.level, pickup.x, pickup.z) + lift,
-                     pickup.z};
+    const Vec3 place = at_height(pickup.pos, level_floor_at(pass.game.level, pickup.pos) + lift);
     const uint32_t inst =
         scene_push_idle_rig(pass.out, pass.rigs[rig].rig, uint32_t(rig), pickup.phase + clock,
                             place, 1.1f * clock + pickup.phase, 1);

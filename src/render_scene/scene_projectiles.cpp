@@ -26,11 +26,11 @@ void inst_fly(Inst& inst, Vec3 forward, float roll, float scale) {
 void load_draw(ScenePass& pass, size_t number, const Projectile& shot) {
     const auto rig = rig_index_by_name(pass.rigs, "proj_grenade");
     if (!rig) return;
-    const Vec3 place{shot.x, shot.y, shot.z};
+    const Vec3 place = shot.pos;
     const float clock = pass.game.clock;
     const uint32_t inst = scene_push_idle_rig(pass.out, pass.rigs[*rig].rig, uint32_t(*rig),
                                               clock + float(number), place, 0, 1);
-    const Vec3 along = unit({shot.dx, 0, shot.dz + 1e-5f});
+    const Vec3 along = unit({shot.dir.x, 0, shot.dir.z + 1e-5f});
     const float angle = 7 * clock + float(number), scale = 1.15f;
     const float c = std::cos(angle) * scale, s = std::sin(angle) * scale;
     inst_turn(pass.out.insts[inst], along * c + Vec3{0, s, 0}, along * -s + Vec3{0, c, 0},

@@ -39,11 +39,11 @@ void prop_draw(ScenePass& pass, size_t number, const Prop& prop) {
     const auto rig = rig_index_by_name(pass.rigs, PROP_RIGS[size_t(prop.kind)]);
     if (!rig) return;
     const Level& level = pass.game.level;
-    const float floor = level_floor_at(level, prop.x, prop.z);
+    const float floor = level_floor_at(level, prop.pos);
     const auto pool = std::ranges::find(level.pools, number, &Pool::valve);
     const bool is_valve = pool != level.pools.end();
     const float open = is_valve ? pool->valve_open : 0;
-    const Vec3 place{prop.x, floor, prop.z};
+    const Vec3 place = at_height(prop.pos, floor);
     const uint32_t inst = is_valve
                               ? push_valve(pass, *rig, prop, place, open)
                               : scene_push_idle_rig(pass.out, pass.rigs[*rig].rig, uint32_t(*rig),

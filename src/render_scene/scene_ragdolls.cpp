@@ -53,7 +53,7 @@ void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
                                               uint32_t(rig_index), place, 0);
     scene_draw_rig(pass, rig_index, body, content, centre, radius);
     scene_hang_ropes(pass, RopeOwner::machine, ragdoll.owner, rig_index, body,
-                     level_floor_at(pass.game.level, centre.x, centre.z));
+                     level_floor_at(pass.game.level, ground(centre)));
 
     const auto weapon = weapon_left(pass, ragdoll);
     if (!weapon) return;

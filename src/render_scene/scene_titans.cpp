@@ -40,7 +40,7 @@ void titan_draw(ScenePass& pass, size_t number, size_t rig, std::span<const Part
                    0.9f * std::max(form.height, form.radius));
     if (length(ground(titan.pos - pass.view.eye)) < ROPE_SIGHT)
         scene_hang_ropes(pass, RopeOwner::titan, titan.id, rig, inst,
-                         level_floor_at(pass.game.level, titan.pos.x, titan.pos.z));
+                         level_floor_at(pass.game.level, ground(titan.pos)));
 }
 
 }  // namespace

@@ -66,7 +66,7 @@ Vec3 push_vault(ScenePass& pass, const Vault& vault, size_t number, size_t rig) 
          rig_pose_evaluate(form, anim_layers_from_actions(form.clips, {&action, 1}), {}))
         bones.push_back(bone_of(matrix));
 
-    const Vec3 place{vault.x, vault.y, vault.z};
+    const Vec3 place = vault.pos;
     const auto gun = rig_part(form, "gun");
     const Vec3 gun_point = gun ? bone_point(bones[*gun], form.part_centres[*gun]) : Vec3{0, 46, 0};
     for (size_t i = 0; gun && i < bones.size(); ++i)
@@ -111,7 +111,8 @@ void vault_weapon_draw(ScenePass& pass, const Vault& vault, size_t number, Vec3 
     if (rise <= 0 || !rig) return;
     const float clock = pass.game.clock;
     const float eased = smooth(rise);
-    const Vec3 goal{vault.x, vault.y + 70 + 3.5f * std::sin(1.7f * clock) * eased, vault.z};
+    const Vec3 goal{vault.pos.x, vault.pos.y + 70 + 3.5f * std::sin(1.7f * clock) * eased,
+                    vault.pos.z};
     const Vec3 place = mix(from, goal, eased);
     const uint32_t inst =
         push_loose_weapon(pass, *rig, place, 1.1f * clock + float(number), 1.3f * eased + 0.25f);
@@ -126,7 +127,8 @@ void gun_draw(ScenePass& pass, const GunSpot& gun, size_t number) {
     const auto rig = rig_index_by_name(pass.rigs, WEAPON_RIGS[gun.weapon]);
     if (has_it || !rig) return;
     const auto turn = float(number);
-    const Vec3 place{gun.x, gun.y + 40 + 3.5f * std::sin(1.7f * game.clock + turn), gun.z};
+    const Vec3 place{gun.pos.x, gun.pos.y + 40 + 3.5f * std::sin(1.7f * game.clock + turn),
+                     gun.pos.z};
     const uint32_t inst =
         push_loose_weapon(pass, *rig, place, 2.3f * turn + 1.1f * game.clock, 1.55f);
     pass.out.insts[inst].glow = 0.25f + 0.15f * std::sin(2.3f * game.clock);

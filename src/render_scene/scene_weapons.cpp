@@ -91,7 +91,8 @@ std::optional<Vec3> scene_push_view_weapon(ScenePass& pass, size_t number,
 ViewWeaponRequest weapon_in_hand(const Player& marine, const WeaponSway& sway) {
     const auto& a = sway.offset;
     const float k = sway.share;
-    const float speed = std::min(std::hypot(marine.vel_x, marine.vel_z) / RUN_SPEED, 1.0f);
+    const float speed =
+        std::min(std::hypot(marine.velocity.x, marine.velocity.z) / RUN_SPEED, 1.0f);
     const float step = std::sin(0.5f * marine.step_phase);
     const float bob = speed * (marine.on_ground ? 1.0f : 0.2f) * k;
     const float bob_x = 0.42f * step * bob;

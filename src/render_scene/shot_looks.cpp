@@ -21,7 +21,7 @@ const MarineAimRay* aim_ray_of(const Game& game, uint8_t id) {
 bool shot_waits_in_sky(const Level& level, const Projectile& shot) {
     if (shot.type != ProjectileType::falling_shell && shot.type != ProjectileType::falling_acid)
         return false;
-    const float height = shot.y - level_floor_at(level, shot.x, shot.z);
+    const float height = shot.pos.y - level_floor_at(level, ground(shot.pos));
     return height / FALL_SPEED + 0.08f < FALL_START - shot.age;
 }
 
@@ -32,17 +32,14 @@ ShotStarts shot_starts(const Game& game, Vec3 eye, const std::optional<Vec3>& ow
         const Player& marine = game.players[i];
         const MarineAimRay* ray = aim_ray_of(game, marine.id);
         if (i == game.local_index || !marine.alive || !ray) continue;
-        out.entries[out.count++] = {
-            {marine.x, marine.y, marine.z},
-            ray->origin
-        };
+        out.entries[out.count++] = {marine.pos, ray->origin};
     }
     return out;
 }
 
 ShotPlace shot_place(const ShotStarts& starts, const Projectile& shot) {
-    const Vec3 pos = Vec3{shot.x, shot.y, shot.z} + shot.draw_offset;
-    const Vec3 way = unit({shot.dx, shot.dy, shot.dz + 1e-5f});
+    const Vec3 pos = shot.pos + shot.draw_offset;
+    const Vec3 way = unit({shot.dir.x, shot.dir.y, shot.dir.z + 1e-5f});
     if (!shot.from_marine || shot.shoulder) return {pos, way};
     for (const ShotStart& start : starts) {
         const float flown = dot(way, pos - start.eye);

@@ -48,14 +48,14 @@ MarineView looking_at(Vec3 eye, Vec3 point) {
 MarineView marine_view(const Level& level, float time, uint8_t state, float side, Vec3 feet,
                        float yaw, float pitch, float eye_height) {
     const ArrivalTimes& times = ARRIVAL_TIMES[state & 1];
-    const Vec3 own_eye{feet.x, eye_height, feet.z};
+    const Vec3 own_eye = at_height(feet, eye_height);
     const float swing = smooth(clamp(time / times.swing_length, 0, 1));
     const float dropped = clamp((time - times.drop_start) / times.drop_length, 0, 1);
     const float since_landing = time - times.landing;
     const float angle = (58 + 96 * swing) * PI / 180 * side + yaw;
     const Vec3 camera = orbit_place(level, feet, angle, swing) + landing_shake(time, since_landing);
     const float look_up = 24 + 24 * swing + times.look_up * (1 - dropped * dropped);
-    MarineView view = looking_at(camera, {feet.x, feet.y + look_up, feet.z});
+    MarineView view = looking_at(camera, raised(feet, look_up));
     if (since_landing >= 0) view.pitch -= 0.06f * std::exp(-24 * since_landing);
 
     const float into = clamp((time - times.swing_length) / times.handover_length, 0, 1);

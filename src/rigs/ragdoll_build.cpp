@@ -116,7 +116,7 @@ std::vector<Vec3> body_probes(const Points& points, Vec3 centre) {
     for (int i = 0; i < FURTHER_DIRECTIONS; ++i) {
         const float y = 1 - (2 * float(i) + 1) / FURTHER_DIRECTIONS;
         const Vec2 round = heading_direction(2.399963f * float(i)) * std::sqrt(1 - y * y);
-        const Vec3 direction{round.x, y, round.z};
+        const Vec3 direction = at_height(round, y);
         const Vec3 probe = farthest(points, direction) - centre;
         if (dot(probe, direction) > dot(farthest(probes, direction), direction) + MOST_SUNK)
             probes.push_back(probe);

@@ -44,7 +44,7 @@ std::optional<Contact> wall_contact(const Level& level, Cell cell, Vec3 point) {
 }
 
 std::optional<Contact> contact_at(const Level& level, Vec3 point) {
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(ground(point));
     const float floor = world_floor_at(level, cell);
     if (floor > point.y + STEP || !world_cell_is_free(level, cell))
         return wall_contact(level, cell, point);

@@ -34,7 +34,7 @@ Drags drags_at(float age, float substep) {
 }
 
 bool is_submerged(const Level& level, Vec3 point) {
-    const auto [kind, surface] = world_liquid_at(level, point.x, point.z);
+    const auto [kind, surface] = world_liquid_at(level, ground(point));
     return (kind == LiquidKind::acid || kind == LiquidKind::melt) && surface > point.y;
 }
 

@@ -27,7 +27,7 @@ void cell_shares_push(std::vector<GloomShare>& out, const Level& level, size_t c
     float sum = 0;
     for (size_t i = 0; i < level.lamps.size(); ++i) {
         const Lamp& lamp = level.lamps[i];
-        const float distance = length(Vec2{lamp.x, lamp.z} - centre);
+        const float distance = length(ground(lamp.pos) - centre);
         const float weight = base_levels[i] * lamp_falloff(distance, LAMP_REACH * lamp.range) *
                              (visibility[i][cell] ? 1 : HIDDEN);
         if (weight <= 0.0001f) continue;

@@ -156,15 +156,15 @@ void floor_push(const Mesher& mesh, const CellPlace& place) {
     auto corners = cell_corners(place.cell, place.floor);
     for (size_t i = 0; i < 4; ++i) {
         const Vec2 offset = trim_corner_offset(mesh.trims, mesh.trims.lips, place.cell, i);
-        corners[i] += {offset.x, 0, offset.z};
+        corners[i] += at_height(offset, 0);
     }
     const uint32_t near = near_bits(mesh.level, place.cell, [&](Cell beside) {
         return world_floor_at(mesh.level, beside) > place.floor + 8;
     });
     const uint32_t bits = face_bits(mesh.layers.floor + place.wall_style, UP) | near;
     if (place.pool)
-        world_quad_push(mesh.out, corners, ground_uvs(corners), {place.pool->x, place.pool->z},
-                        bits | DRAIN_BIT);
+        world_quad_push(mesh.out, corners, ground_uvs(corners),
+                        {place.pool->pos.x, place.pool->pos.z}, bits | DRAIN_BIT);
     else
         world_quad_push(mesh.out, corners, ground_uvs(corners), {place.floor, place.ceiling}, bits);
 }
@@ -210,7 +210,7 @@ void top_push(const Mesher& mesh, const CellPlace& place) {
                              float(2 * place.cell.z + at.z) * 32};
             uvs[i] = ground(point) + offset;
             corners[i] = rock ? point + world_rough_offset_at(mesh.level, point) : point;
-            corners[i] += {offset.x, 0, offset.z};
+            corners[i] += at_height(offset, 0);
         }
         world_quad_push(mesh.out, corners, uvs, {top - 99, top + 999},
                         face_bits(base + place.wall_style, UP));

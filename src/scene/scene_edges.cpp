@@ -61,7 +61,7 @@ bool vault_is_near(const Level& level, Cell cell, size_t side) {
     const Cell along = side_step(side + 1);
     const Vec2 middle = start + Vec2{float(along.x) * 32, float(along.z) * 32};
     return std::ranges::any_of(level.vaults, [middle](const Vault& vault) {
-        return length(Vec2{vault.x, vault.z} - middle) < 92;
+        return length(ground(vault.pos) - middle) < 92;
     });
 }
 

@@ -54,9 +54,9 @@ std::vector<uint8_t> lamp_visibility(const Level& level, const Lamp& lamp) {
 using Weighed = std::pair<float, uint32_t>;  // light, lamp
 
 float lamp_weight(const Lamp& lamp, Cell cell) {
-    const float distance = length(cell_centre(cell) - Vec2{lamp.x, lamp.z});
+    const float distance = length(cell_centre(cell) - ground(lamp.pos));
     const float share = lamp_falloff(std::max(distance - 32, 0.0f), LAMP_REACH * lamp.range);
-    return share > LEAST_SHARE ? (lamp.r + lamp.g + lamp.b) * share : 0;
+    return share > LEAST_SHARE ? (lamp.colour.x + lamp.colour.y + lamp.colour.z) * share : 0;
 }
 
 std::vector<Weighed> cell_lamps(const Level& level, const CellLights& lights, size_t cell) {
@@ -74,19 +74,20 @@ std::vector<Weighed> cell_lamps(const Level& level, const CellLights& lights, si
 
 }  // namespace
 
-float ceiling_above(const Level& level, float x, float z) {
-    return world_ceiling_at(level, world_cell_at(x, z));
+float ceiling_above(const Level& level, Vec2 at) {
+    return world_ceiling_at(level, world_cell_at(at));
 }
 
 Vec3 lamp_source(const Level& level, const Lamp& lamp) {
-    const float ceiling = ceiling_above(level, lamp.x, lamp.z);
+    const float ceiling = ceiling_above(level, ground(lamp.pos));
     const bool under_the_sky = level.outdoor && ceiling >= OPEN_SKY;
-    return {lamp.x, (under_the_sky ? lamp.y : std::min(lamp.y, ceiling - 4)) - 3, lamp.z};
+    return {lamp.pos.x, (under_the_sky ? lamp.pos.y : std::min(lamp.pos.y, ceiling - 4)) - 3,
+            lamp.pos.z};
 }
 
 Vec3 lamp_colour(const Lamp& lamp) {
-    const float grey = 0.4f * luminance_of({lamp.r, lamp.g, lamp.b});
-    return {0.6f * lamp.r + grey, 0.6f * lamp.g + grey, 0.6f * lamp.b + grey};
+    const float grey = 0.4f * luminance_of(lamp.colour);
+    return {0.6f * lamp.colour.x + grey, 0.6f * lamp.colour.y + grey, 0.6f * lamp.colour.z + grey};
 }
 
 float lamp_falloff(float distance, float radius) {

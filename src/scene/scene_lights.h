@@ -8,7 +8,7 @@
 constexpr float LAMP_REACH = 0.72f;  // of a lamp's range
 
 // Height of the ceiling over a point; outside of the grid 160.
-float ceiling_above(const Level& level, float x, float z);
+float ceiling_above(const Level& level, Vec2 at);
 
 // Where a lamp's light comes from: a little below the lamp, which itself hangs below the ceiling.
 Vec3 lamp_source(const Level& level, const Lamp& lamp);

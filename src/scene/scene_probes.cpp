@@ -41,7 +41,7 @@ Vec3 ray_direction(size_t ray) {
 
 // The cell over a point, or the nearest one.
 size_t nearest_cell(const Level& level, Vec3 point) {
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(ground(point));
     return world_index(
         level, {clamp(cell.x, 0, int(level.width) - 1), clamp(cell.z, 0, int(level.height) - 1)});
 }
@@ -58,7 +58,7 @@ float lamp_cone(const Lamp& lamp, Vec3 way) {
     if (lamp.beam == LampBeam::all_round) return 1;
     if (lamp.mode == LampMode::beacon) return 0.12f;  // of a whole turn
     const float edge = (1 - lamp.cone) * 0.45f;
-    const float inside = dot(Vec3{lamp.aim_x, lamp.aim_y, lamp.aim_z}, way) - lamp.cone;
+    const float inside = dot(lamp.aim, way) - lamp.cone;
     return smooth(clamp(inside / edge, 0, 1)) + 0.02f;
 }
 
@@ -88,7 +88,7 @@ Vec3 ray_light(const Bake& bake, Vec3 from, Vec3 way) {
     const Vec3 end = from + way * hit.distance;
     const bool far = hit.distance >= FAR - 1;
     const bool sky = way.y > 0 && (far || hit.normal.y < 0) &&
-                     world_cell_is_under_sky(bake.level, world_cell_at(end.x, end.z));
+                     world_cell_is_under_sky(bake.level, world_cell_at(ground(end)));
     if (sky) return bake.sky;
     return far ? Vec3{} : bounced_light(bake, end + hit.normal * 3, hit.normal);
 }
@@ -97,7 +97,7 @@ Planes cell_planes(const Bake& bake, Cell cell) {
     const float floor = world_floor_at(bake.level, cell);
     const float middle = (floor + world_ceiling_at(bake.level, cell)) / 2;
     const Vec2 centre = cell_centre(cell);
-    const Vec3 from{centre.x, std::min(middle, floor + 44), centre.z};
+    const Vec3 from = at_height(centre, std::min(middle, floor + 44));
     Planes sums;
     std::array<float, 6> weights{};
     for (size_t ray = 0; ray < RAYS; ++ray) {

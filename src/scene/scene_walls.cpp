@@ -98,7 +98,7 @@ Roughness roughness_at(const Level& level, Vec3 point) {
     Roughness rough;
     for (const float z : {point.z - 16, point.z + 16})
         for (const float x : {point.x - 16, point.x + 16})
-            roughness_add(rough, level, world_cell_at(x, z), point);
+            roughness_add(rough, level, world_cell_at({x, z}), point);
     return rough;
 }
 
@@ -211,7 +211,7 @@ Vec3 world_rough_point(const Level& level, Vec3 point) {
 
 Vec3 world_rough_offset_at(const Level& level, Vec3 point) {
     const auto offset = [&](float height) {
-        const Vec3 corner{point.x, height, point.z};
+        const Vec3 corner = at_height(point, height);
         return world_rough_point(level, corner) - corner;
     };
     const float below = std::floor(point.y / 32) * 32;

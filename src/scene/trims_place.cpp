@@ -73,7 +73,7 @@ Vec3 rough_offset(const TrimFrame& frame, float along, float height) {
     const auto offset = [&](float at) {
         const Vec2 point =
             corner_point(frame.cell, frame.side) + way_of(side_step(frame.side + 1)) * at;
-        return world_rough_offset_at(*frame.rough, {point.x, height, point.z});
+        return world_rough_offset_at(*frame.rough, at_height(point, height));
     };
     const float before = along < 32 ? 0 : 32;  // what goes on beyond an end goes on straight
     return mix(offset(before), offset(before + 32), (along - before) / 32);
@@ -86,7 +86,7 @@ Vec3 frame_point(const TrimFrame& frame, float along, float shape_along, float y
     const Vec2 place = corner_point(frame.cell, frame.side) +
                        way_of(side_step(frame.side + 1)) * along +
                        way_of(side_step(frame.side)) * across;
-    const Vec3 point{place.x, height, place.z};
+    const Vec3 point = at_height(place, height);
     if (!frame.rough) return point;
     return point + rough_offset(frame, rough_along(frame, along, clamp(-y / 10, 0, 1)), height);
 }

@@ -59,7 +59,7 @@ Vec3 post_rough_offset(const PostRun& run, float x, float y, float height) {
     const auto& [first, second] = run.faces.outward;
     const auto offset = [&](Vec2 back) {
         const Vec2 point = run.faces.edge - back * STEP;
-        return world_rough_offset_at(run.place.level, {point.x, height, point.z});
+        return world_rough_offset_at(run.place.level, at_height(point, height));
     };
     const Vec3 corner = offset({});
     const Vec3 along_first = offset(way_of(first)) - corner;
@@ -80,7 +80,7 @@ Vec3 post_point(const PostRun& run, float bottom, float top, Vec3 p) {
     const float x = widened(p.x), y = widened(p.y);
     const auto& [first, second] = run.faces.outward;
     const Vec2 place = run.faces.edge + way_of(first) * x + way_of(second) * y;
-    const Vec3 point{place.x, height, place.z};
+    const Vec3 point = at_height(place, height);
     return run.column.rock ? point + post_rough_offset(run, x, y, height) : point;
 }
 

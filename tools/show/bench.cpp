@@ -97,9 +97,7 @@ void machines_in_sight() {
     game.machines.resize(12);
     game.view.visibility.assign(game.level.width * game.level.height, 1);
     const Player& marine = game.players[0];
-    const SceneView view{
-        .eye = {marine.x, marine.y, marine.z}
-    };
+    const SceneView view{.eye = marine.pos};
     SceneCache cache;
     SceneBuilder lists;
     const double seconds = best_round([&] {

@@ -26,12 +26,12 @@ int cover_show(Words words) {
     std::string map;
     for (size_t i = 0; i < game.level.kind.size(); ++i) map += ground_letter(game, i);
     const auto put = [&](float x, float z, char letter) {
-        map[world_index(game.level, world_cell_at(x, z))] = letter;
+        map[world_index(game.level, world_cell_at({x, z}))] = letter;
     };
-    for (const CoverPoint& cover : game.squad.cover_points) put(cover.x, cover.z, '+');
-    for (const Pickup& pickup : game.pickups) put(pickup.x, pickup.z, 'p');
+    for (const CoverPoint& cover : game.squad.cover_points) put(cover.pos.x, cover.pos.z, '+');
+    for (const Pickup& pickup : game.pickups) put(pickup.pos.x, pickup.pos.z, 'p');
     for (const Machine& machine : game.machines)
-        put(machine.x, machine.z, machine.giant ? 'G' : char('1' + int(machine.rank)));
+        put(machine.pos.x, machine.pos.z, machine.giant ? 'G' : char('1' + int(machine.rank)));
     for (size_t z = 0; z < game.level.height; ++z)
         fmt::print("{}\n", map.substr(z * game.level.width, game.level.width));
     fmt::print(

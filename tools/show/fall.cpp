@@ -38,11 +38,11 @@ float cone_bend(const RagdollJoint& joint, Quat turn) {
 
 // Up to the floor, or aside to where there is none so high.
 float depth_at(const Level& level, Vec3 point) {
-    const float up = level_floor_at(level, point.x, point.z) - point.y;
+    const float up = level_floor_at(level, ground(point)) - point.y;
     if (up <= 0) return 0;
     const float aside = std::ceil(point.x / CELL_SIZE) * CELL_SIZE - point.x;
-    return level_floor_at(level, point.x + CELL_SIZE, point.z) <= point.y ? std::min(up, aside)
-                                                                          : up;
+    return level_floor_at(level, {point.x + CELL_SIZE, point.z}) <= point.y ? std::min(up, aside)
+                                                                            : up;
 }
 
 }  // namespace
@@ -64,8 +64,8 @@ Level fall_ground(float step) {
 }
 
 std::optional<Ragdoll> fall_begin(const NamedRig& rig, const Level& level) {
-    const float floor = level_floor_at(level, FALL_START.x, FALL_START.z);
-    const Vec3 place{FALL_START.x, floor, FALL_START.z};
+    const float floor = level_floor_at(level, FALL_START);
+    const Vec3 place = at_height(FALL_START, floor);
     const auto pose = rig_pose_evaluate(rig.rig, {}, {});
     return ragdoll_build(
         1, rig.rig,

@@ -67,7 +67,7 @@ StudioPicture fall_picture(const Rig& rig, const Level& level, Pose pose) {
     Vec3 middle;
     for (size_t i = 0; i < pose.size(); ++i)
         middle += pose[i] * rig.part_centres[i] * (1 / float(pose.size()));
-    for (PartMatrix& matrix : pose) matrix.translation -= {middle.x, 0, middle.z};
+    for (PartMatrix& matrix : pose) matrix.translation -= at_height(middle, 0);
     const Rig steps = steps_rig(level, middle);
     const float reach = std::max(rig.radius, rig.height / 2);
     const Vec3 look{0, middle.y, 0};

@@ -29,11 +29,11 @@ void marine_place(Game& game, Words words) {
     if (game.players.empty()) return;
     Player& marine = game.players[game.local_index];
     marine.state = IN_PLAY;
-    marine.x = number(words, 2, marine.x);
-    marine.z = number(words, 3, marine.z);
+    marine.pos.x = number(words, 2, marine.pos.x);
+    marine.pos.z = number(words, 3, marine.pos.z);
     marine.yaw = number(words, 4, marine.yaw);
     marine.pitch = number(words, 5, marine.pitch);
-    marine.y = level_floor_at(game.level, marine.x, marine.z) + EYE_HEIGHT;
+    marine.pos.y = level_floor_at(game.level, ground(marine.pos)) + EYE_HEIGHT;
 }
 
 // Milliseconds a frame, with the card's own time.

@@ -30,9 +30,9 @@ void marines_place(Game& game) {
     for (uint8_t id = 0; id < GUNS.size(); ++id) {
         Player marine = first;
         marine.id = id;
-        marine.x = marine.safe_x = middle.x + 40 * float(id % 2);
-        marine.z = marine.safe_z = middle.z + 40 * float(id / 2);
-        marine.y = level_floor_at(game.level, marine.x, marine.z) + EYE_HEIGHT;
+        marine.pos.x = marine.safe.x = middle.x + 40 * float(id % 2);
+        marine.pos.z = marine.safe.z = middle.z + 40 * float(id / 2);
+        marine.pos.y = level_floor_at(game.level, ground(marine.pos)) + EYE_HEIGHT;
         marine.state = IN_PLAY;
         marine.gear.owned = 255;
         game.players.push_back(marine);
@@ -42,11 +42,11 @@ void marines_place(Game& game) {
 
 void machines_place(Game& game) {
     game.machines.clear();
-    const Vec2 middle = ground(game.players[0]);
+    const Vec2 middle = ground(game.players[0].pos);
     for (size_t i = 0; i < FIGHTERS; ++i) {
         const float distance = FIRST_RING + RING_STEP * float(i);
         const Vec2 at = middle + heading_direction(angle_wrap(GOLDEN_ANGLE * float(i))) * distance;
-        Machine machine = machine_new(MachineKind(i % MACHINE_KINDS), at.x, at.z, game);
+        Machine machine = machine_new(MachineKind(i % MACHINE_KINDS), at, game);
         machine.id = uint8_t(i + 1);
         machine.awake = true;
         machine.health = machine.max_health = ENDLESS;
@@ -65,7 +65,7 @@ Aim aim_of(const Game& game, const Player& marine) {
     Vec3 to{1, 0, 0};
     float best = std::numeric_limits<float>::max();
     for (const Machine& machine : game.machines) {
-        const Vec3 way = machine_aim_point(machine) - Vec3{marine.x, marine.y, marine.z};
+        const Vec3 way = machine_aim_point(machine) - marine.pos;
         if (!machine.alive || dot(way, way) >= best) continue;
         best = dot(way, way);
         to = way;

@@ -31,7 +31,7 @@ void sector_hash(uint32_t sector, uint32_t ticks) {
     sector_enter(game, level_build(sector), false);
     game.cheat.no_harm = true;
     const Vec3 exit = game.level.exit.value_or(Vec3{});
-    const Cell goal = world_cell_at(exit.x, exit.z);
+    const Cell goal = world_cell_at(ground(exit));
     hash_print(sector_display_name(sector), std::move(game), ticks,
                [goal](Game& run) { game_step(run, pilot_input(run, goal), {}); });
 }

@@ -20,7 +20,7 @@ constexpr size_t COLUMNS = 10;
 
 // On whatever the marine sees that way.
 void hit_place(Game& game, const Player& marine, EventKind kind, float yaw, float pitch) {
-    const Vec3 eye{marine.x, marine.y, marine.z};
+    const Vec3 eye = marine.pos;
     const Vec3 way = view_direction(marine.yaw + yaw, marine.pitch + pitch);
     const RayHit hit = world_ray_march(game.level, eye, way, 2000);
     game_push_sound_event(game, eye + way * hit.distance, hit.normal, kind);

@@ -54,14 +54,14 @@ std::vector<uint8_t> closed_cells(const LevelPlay& play) {
         const float floor = world_floor_at(level, cell);
         closed[i] = !world_cell_is_open(level, cell) || level.liquid[i] || is_locked(level, cell) ||
                     is_under_rubble(level, cell) ||
-                    !world_circle_fits(level, centre.x, centre.z, WALKER_RADIUS, floor, true) ||
+                    !world_circle_fits(level, centre, WALKER_RADIUS, floor, true) ||
                     std::ranges::any_of(level.props,
                                         [&](const Prop& prop) {
                                             return prop.standing && prop.radius > 0 &&
-                                                   within(prop.x, prop.z, prop.radius + 17);
+                                                   within(prop.pos.x, prop.pos.z, prop.radius + 17);
                                         }) ||
                     std::ranges::any_of(level.vaults, [&](const Vault& vault) {
-                        return within(vault.x, vault.z, 36);
+                        return within(vault.pos.x, vault.pos.z, 36);
                     });
     }
     for (size_t i = 0; i < level.things.size(); ++i) {
@@ -70,7 +70,7 @@ std::vector<uint8_t> closed_cells(const LevelPlay& play) {
         const float reach = thing_radius(level, i) + WALKER_RADIUS;
         for (size_t c = 0; c < closed.size(); ++c) {
             const Vec2 centre = cell_centre({int(c % level.width), int(c / level.width)});
-            if (length(centre - Vec2{thing.x, thing.z}) < reach) closed[c] = true;
+            if (length(centre - thing.pos) < reach) closed[c] = true;
         }
     }
     return closed;
@@ -121,7 +121,7 @@ std::vector<uint8_t> cells_connected(const Level& level, const std::vector<uint8
 void walk(LevelPlay& play) {
     const Level& level = play.level;
     const std::vector<uint8_t> closed = closed_cells(play);
-    const Cell start = world_cell_at(level.start_x, level.start_z);
+    const Cell start = world_cell_at(level.start);
     const auto there = cells_connected(level, closed, start, Way::there, Lifts::stand);
     const auto back = cells_connected(level, closed, start, Way::back, Lifts::stand);
     play.lifted = cells_connected(level, closed, start, Way::there, Lifts::travel);
@@ -154,7 +154,7 @@ bool unlock_if(LevelPlay& play, auto opens) {
 
 size_t fuses_taken(const LevelPlay& play) {
     return size_t(std::ranges::count_if(play.level.things, [&](const Thing& thing) {
-        return thing.kind == SpawnKind::fuse && play_reached(play, thing.x, thing.z);
+        return thing.kind == SpawnKind::fuse && play_reached(play, thing.pos);
     }));
 }
 
@@ -169,7 +169,7 @@ bool warden_falls(LevelPlay& play, uint8_t warden) {
     constexpr uint8_t FIRST_TITAN = 232;
     if (warden >= FIRST_TITAN) {
         const TitanSpot& titan = play.level.titans[warden - FIRST_TITAN];
-        return play_came_near(play, titan.x, titan.z, 13 * CELL_SIZE);
+        return play_came_near(play, titan.pos, 13 * CELL_SIZE);
     }
     size_t number = 0;
     for (size_t i = 0; i < play.level.things.size(); ++i) {
@@ -191,7 +191,7 @@ bool find_secrets(LevelPlay& play) {
     return unlock_if(play, [&](const Door& door) {
         return door.secret && std::ranges::any_of(door.cells, [&](Cell cell) {
                    const Vec2 centre = cell_centre(cell);
-                   return play_came_near(play, centre.x, centre.z, CELL_SIZE + 1);
+                   return play_came_near(play, centre, CELL_SIZE + 1);
                });
     });
 }
@@ -199,12 +199,12 @@ bool find_secrets(LevelPlay& play) {
 // Somebody who came that far can shoot the valve.
 bool valve_is_hit(const LevelPlay& play, const Prop& valve) {
     const Level& level = play.level;
-    const Vec3 aim{valve.x, level_floor_at(level, valve.x, valve.z) + 36, valve.z};
+    const Vec3 aim = at_height(valve.pos, level_floor_at(level, valve.pos) + 36);
     for (size_t i = 0; i < play.reached.size(); ++i) {
         if (!play.reached[i]) continue;
         const Vec2 spot = cell_centre({int(i % level.width), int(i / level.width)});
         const float distance = length(spot - ground(aim));
-        const Vec3 eye{spot.x, level.floor[i] + EYE, spot.z};
+        const Vec3 eye = at_height(spot, level.floor[i] + EYE);
         if (distance > 110 && distance < 560 && world_line_clear(level, eye, aim)) return true;
     }
     return false;
@@ -215,9 +215,8 @@ bool turn_valves(LevelPlay& play) {
     bool any = false;
     for (Pool& pool : level.pools) {
         const Prop& valve = level.props[pool.valve];
-        const Vec2 front = Vec2{valve.x, valve.z} + heading_direction(valve.rotation) * 44;
-        if (pool.drained > 0 || !play_reached(play, front.x, front.z) || !valve_is_hit(play, valve))
-            continue;
+        const Vec2 front = valve.pos + heading_direction(valve.rotation) * 44;
+        if (pool.drained > 0 || !play_reached(play, front) || !valve_is_hit(play, valve)) continue;
         pool.drained = 1;
         for (const Cell cell : pool.cells) {
             const size_t i = world_index(level, cell);
@@ -232,8 +231,8 @@ bool turn_valves(LevelPlay& play) {
 bool prop_is_shot(const LevelPlay& play, const Prop& prop) {
     const Level& level = play.level;
     const bool may_be_near = prop.kind == PropKind::strut || prop.kind == PropKind::charge;
-    const Cell middle = world_cell_at(prop.x, prop.z);
-    const Vec3 aim{prop.x, level_floor_at(level, prop.x, prop.z) + prop.height / 2, prop.z};
+    const Cell middle = world_cell_at(prop.pos);
+    const Vec3 aim = at_height(prop.pos, level_floor_at(level, prop.pos) + prop.height / 2);
     struct Spot {
         float distance;
         bool reached;
@@ -249,7 +248,7 @@ bool prop_is_shot(const LevelPlay& play, const Prop& prop) {
             if (level.kind[i] != CellKind::open || level.liquid[i] || distance >= 620 ||
                 distance < (may_be_near ? 40 : 150))
                 continue;
-            const Vec3 eye{centre.x, world_floor_at(level, cell) + 41, centre.z};
+            const Vec3 eye = at_height(centre, world_floor_at(level, cell) + 41);
             const float far = length(aim - eye);
             if (world_ray_march(level, eye, (aim - eye) * (1 / far), far).distance >= far - 30)
                 spots.push_back({distance, play.reached[i] > 0});
@@ -305,9 +304,9 @@ bool closet_fires(const LevelPlay& play, const Closet& closet) {
     const Level& level = play.level;
     switch (closet.kind) {
         case ClosetKind::pickup:
-            return play_reached(play, closet.x, closet.z);
+            return play_reached(play, closet.pos);
         case ClosetKind::step:
-            return play_came_near(play, closet.x, closet.z, closet.radius);
+            return play_came_near(play, closet.pos, closet.radius);
         case ClosetKind::fuses:
             return fuses_taken(play) >= closet.count;
         case ClosetKind::relay: {
@@ -351,28 +350,28 @@ LevelPlay level_play(const Level& level) {
     return play;
 }
 
-bool play_reached(const LevelPlay& play, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+bool play_reached(const LevelPlay& play, Vec2 at) {
+    const Cell cell = world_cell_at(at);
     return world_has_cell(play.level, cell) && play.reached[world_index(play.level, cell)];
 }
 
-bool play_reached_by_lift(const LevelPlay& play, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+bool play_reached_by_lift(const LevelPlay& play, Vec2 at) {
+    const Cell cell = world_cell_at(at);
     return world_has_cell(play.level, cell) && play.lifted[world_index(play.level, cell)];
 }
 
-bool play_came_near(const LevelPlay& play, float x, float z, float distance) {
+bool play_came_near(const LevelPlay& play, Vec2 at, float distance) {
     for (size_t i = 0; i < play.reached.size(); ++i) {
         if (!play.reached[i]) continue;
         const Vec2 centre = cell_centre({int(i % play.level.width), int(i / play.level.width)});
-        if (length(centre - Vec2{x, z}) <= distance) return true;
+        if (length(centre - at) <= distance) return true;
     }
     return false;
 }
 
 bool play_met_thing(const LevelPlay& play, size_t thing) {
     const Thing& met = play.level.things[thing];
-    return play_came_near(play, met.x, met.z, thing_radius(play.level, thing) + 1.5f * CELL_SIZE);
+    return play_came_near(play, met.pos, thing_radius(play.level, thing) + 1.5f * CELL_SIZE);
 }
 
 bool is_machine(const Thing& thing) {
@@ -393,7 +392,7 @@ float thing_height(const Level& level, size_t thing) {
            (giant ? 1.8f : 1.0f);
 }
 
-std::string cell_text(float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+std::string cell_text(Vec2 at) {
+    const Cell cell = world_cell_at(at);
     return fmt::format("{},{}", cell.x, cell.z);
 }

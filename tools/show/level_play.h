@@ -21,11 +21,11 @@ struct LevelPlay {
 
 LevelPlay level_play(const Level& level);
 
-bool play_reached(const LevelPlay& play, float x, float z);
-bool play_reached_by_lift(const LevelPlay& play, float x, float z);
+bool play_reached(const LevelPlay& play, Vec2 at);
+bool play_reached_by_lift(const LevelPlay& play, Vec2 at);
 
 // The walk came to a cell whose middle lies that near.
-bool play_came_near(const LevelPlay& play, float x, float z, float distance);
+bool play_came_near(const LevelPlay& play, Vec2 at, float distance);
 
 // What is too big to stand in a corner: a marine comes near enough to fight it.
 bool play_met_thing(const LevelPlay& play, size_t thing);
@@ -35,4 +35,4 @@ float thing_radius(const Level& level, size_t thing);
 float thing_height(const Level& level, size_t thing);
 
 // "12,30", for messages.
-std::string cell_text(float x, float z);
+std::string cell_text(Vec2 at);

@@ -94,21 +94,21 @@ bool zone_holds(const Zone& zone, Cell cell) {
     return zone.x0 <= cell.x && cell.x <= zone.x1 && zone.z0 <= cell.z && cell.z <= zone.z1;
 }
 
-const Zone* zone_at(const Level& level, float x, float z) {
-    const Cell cell = world_cell_at(x, z);
+const Zone* zone_at(const Level& level, Vec2 at) {
+    const Cell cell = world_cell_at(at);
     const auto zone =
         std::ranges::find_if(level.zones, [&](const Zone& each) { return zone_holds(each, cell); });
     return zone == level.zones.end() ? nullptr : &*zone;
 }
 
-std::string zone_name(const Level& level, float x, float z) {
-    const Zone* zone = zone_at(level, x, z);
+std::string zone_name(const Level& level, Vec2 at) {
+    const Zone* zone = zone_at(level, at);
     return zone ? zone->name : "";
 }
 
-void need_zone(const Survey& survey, std::string_view what, float x, float z) {
-    if (!zone_at(survey.level, x, z))
-        fault(survey, "{} at {} stands in no zone", what, cell_text(x, z));
+void need_zone(const Survey& survey, std::string_view what, Vec2 place) {
+    if (!zone_at(survey.level, place))
+        fault(survey, "{} at {} stands in no zone", what, cell_text(place));
 }
 
 bool is_plain_locked(const Door& door) {
@@ -117,7 +117,7 @@ bool is_plain_locked(const Door& door) {
 
 std::string door_text(const Door& door) {
     const Vec2 centre = door_centre(door);
-    return cell_text(centre.x, centre.z);
+    return cell_text(centre);
 }
 
 void check_door_frame(const Survey& survey, const Door& door) {
@@ -156,9 +156,9 @@ int cells_apart(const Door& a, const Door& b) {
 }
 
 std::optional<Vec2> warden_place(const Level& level, uint8_t warden) {
-    if (warden >= 232) return Vec2{level.titans[warden - 232].x, level.titans[warden - 232].z};
+    if (warden >= 232) return level.titans[warden - 232].pos;
     for (const Thing& thing : level.things)
-        if (is_machine(thing) && --warden == 0) return Vec2{thing.x, thing.z};
+        if (is_machine(thing) && --warden == 0) return thing.pos;
     return {};
 }
 
@@ -169,11 +169,11 @@ void check_way_back(const Survey& survey, size_t number) {
     if (!warden) return;
     const Vec2 centre = door_centre(door);
     const Vec2 spot = centre + heading_direction(heading_of(*warden - centre)) * 96;
-    const float floor = level_floor_at(survey.level, spot.x, spot.z);
-    if (!world_circle_fits(survey.level, spot.x, spot.z, 14, floor, false))
+    const float floor = level_floor_at(survey.level, spot);
+    if (!world_circle_fits(survey.level, spot, 14, floor, false))
         return fault(survey, "door at {}: no room at {} to come back", door_text(door),
-                     cell_text(spot.x, spot.z));
-    const Cell cell = world_cell_at(spot.x, spot.z);
+                     cell_text(spot));
+    const Cell cell = world_cell_at(spot);
     const uint8_t reached = survey.play.reached[world_index(survey.level, cell)];
     if (!reached || reached > survey.play.opened[number])
         fault(survey, "door at {}: marines come back behind it", door_text(door));
@@ -273,35 +273,35 @@ void check_zones(const Survey& survey) {
     if (!is_campaign(level)) return;
     for (size_t i = 0; i < level.kind.size(); ++i) {
         const Vec2 spot = cell_centre({int(i % level.width), int(i / level.width)});
-        if (!survey.play.reached[i] || zone_at(level, spot.x, spot.z)) continue;
-        need_zone(survey, "the ground", spot.x, spot.z);
+        if (!survey.play.reached[i] || zone_at(level, spot)) continue;
+        need_zone(survey, "the ground", spot);
         break;  // its neighbours would say the same
     }
     for (const Thing& thing : level.things)
-        if (thing.kind == SpawnKind::fuse) need_zone(survey, "a fuse", thing.x, thing.z);
+        if (thing.kind == SpawnKind::fuse) need_zone(survey, "a fuse", thing.pos);
     for (const PropLink& relay : level.breakers)
-        need_zone(survey, "a relay", level.props[relay.prop].x, level.props[relay.prop].z);
+        need_zone(survey, "a relay", level.props[relay.prop].pos);
     for (const Pool& pool : level.pools) {
-        need_zone(survey, "a drain", pool.x, pool.z);
-        need_zone(survey, "a valve", level.props[pool.valve].x, level.props[pool.valve].z);
+        need_zone(survey, "a drain", pool.pos);
+        need_zone(survey, "a valve", level.props[pool.valve].pos);
     }
-    for (const DropLoad& load : level.loads) need_zone(survey, "a load", load.x, load.z);
-    if (level.exit) need_zone(survey, "the exit", level.exit->x, level.exit->z);
+    for (const DropLoad& load : level.loads) need_zone(survey, "a load", ground(load.pos));
+    if (level.exit) need_zone(survey, "the exit", ground(*level.exit));
 
     // What stands where the wardens of a won door stood is gone after a restart.
     std::set<std::string> won;
     for (const Door& door : level.doors) {
         const Vec2 centre = door_centre(door);
-        if (door.locked) need_zone(survey, "a locked door", centre.x, centre.z);
+        if (door.locked) need_zone(survey, "a locked door", centre);
         for (const uint8_t warden : door.wardens)
             if (const auto place = warden_place(level, warden)) {
-                need_zone(survey, "a warden", place->x, place->z);
-                won.insert(zone_name(level, place->x, place->z));
+                need_zone(survey, "a warden", *place);
+                won.insert(zone_name(level, *place));
             }
     }
     for (const Thing& thing : level.things) {
         const auto kind = std::ranges::find(SPAWN_KIND_OF, thing.kind) - SPAWN_KIND_OF.begin();
-        if (is_boss_kind(MachineKind(kind)) && won.contains(zone_name(level, thing.x, thing.z)))
+        if (is_boss_kind(MachineKind(kind)) && won.contains(zone_name(level, thing.pos)))
             fault(survey, "the boss shares its zone with a warden");
     }
 
@@ -318,7 +318,7 @@ void check_goal(const Survey& survey) {
         return std::ranges::count(level.things, kind, &Thing::kind);
     };
     if (!level.exit) return fault(survey, "it has no exit");
-    if (!world_circle_fits(level, level.exit->x, level.exit->z, 38, level.exit->y, false))
+    if (!world_circle_fits(level, ground(*level.exit), 38, level.exit->y, false))
         fault(survey, "no room round the exit");
     if (!is_campaign(level)) return;
     const bool needs_fuses = std::ranges::any_of(level.doors, is_plain_locked);
@@ -336,21 +336,20 @@ void check_play(const Survey& survey) {
         if (pool.drained < 1) fault(survey, "the valve of pool {} is never turned", pool.number);
     const auto check_shot = [&](uint64_t prop, std::string_view what) {
         const Prop& shot = play.level.props[prop];
-        if (shot.standing) fault(survey, "{} at {} is never shot", what, cell_text(shot.x, shot.z));
+        if (shot.standing) fault(survey, "{} at {} is never shot", what, cell_text(shot.pos));
     };
     for (const uint64_t pylon : level.pylons) check_shot(pylon, "the pylon");
     for (const PropLink& relay : level.breakers) check_shot(relay.prop, "the relay");
     for (const PropLink& trigger : level.bridge_switches) check_shot(trigger.prop, "the trigger");
     for (size_t i = 0; i < level.things.size(); ++i) {
         const Thing& thing = level.things[i];
-        if (!(is_machine(thing) ? play_met_thing(play, i)
-                                : play_reached_by_lift(play, thing.x, thing.z)))
+        if (!(is_machine(thing) ? play_met_thing(play, i) : play_reached_by_lift(play, thing.pos)))
             fault(survey, "thing {} at {} is never reached", size_t(thing.kind),
-                  cell_text(thing.x, thing.z));
+                  cell_text(thing.pos));
     }
     for (const GunSpot& gun : level.guns)
-        if (!play_reached_by_lift(play, gun.x, gun.z))
-            fault(survey, "the weapon at {} is never reached", cell_text(gun.x, gun.z));
-    if (level.exit && !play_reached(play, level.exit->x, level.exit->z))
+        if (!play_reached_by_lift(play, ground(gun.pos)))
+            fault(survey, "the weapon at {} is never reached", cell_text(ground(gun.pos)));
+    if (level.exit && !play_reached(play, ground(*level.exit)))
         fault(survey, "the exit is never reached");
 }

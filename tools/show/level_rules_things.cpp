@@ -21,20 +21,20 @@ bool is_boss(const Thing& thing) {
 }
 
 bool under_open_sky(const Level& level, float x, float z) {
-    return level.outdoor && world_ceiling_at(level, world_cell_at(x, z)) >= OPEN_SKY;
+    return level.outdoor && world_ceiling_at(level, world_cell_at({x, z})) >= OPEN_SKY;
 }
 
 bool body_stands(const Level& level, Vec2 spot, float radius) {
-    const float floor = level_floor_at(level, spot.x, spot.z);
-    return world_liquid_at(level, spot.x, spot.z).kind == LiquidKind::none &&
-           world_circle_fits(level, spot.x, spot.z, radius, floor, false);
+    const float floor = level_floor_at(level, spot);
+    return world_liquid_at(level, spot).kind == LiquidKind::none &&
+           world_circle_fits(level, spot, radius, floor, false);
 }
 
 // Every cell whose middle lies that near is open, dry and as high as the one in the middle.
 bool is_flat(const Level& level, Vec2 middle, float reach) {
-    const float floor = level_floor_at(level, middle.x, middle.z);
-    const Cell first = world_cell_at(middle.x - reach, middle.z - reach);
-    const Cell last = world_cell_at(middle.x + reach, middle.z + reach);
+    const float floor = level_floor_at(level, middle);
+    const Cell first = world_cell_at({middle.x - reach, middle.z - reach});
+    const Cell last = world_cell_at({middle.x + reach, middle.z + reach});
     for (int z = first.z; z <= last.z; ++z)
         for (int x = first.x; x <= last.x; ++x) {
             const Cell cell{x, z};
@@ -61,7 +61,7 @@ bool is_shot_from(const Survey& survey, Vec3 point, float least, float most) {
     for (size_t i = 0; i < level.kind.size(); ++i) {
         if (!survey.play.reached[i]) continue;
         const Vec2 spot = cell_centre({int(i % level.width), int(i / level.width)});
-        const Vec3 eye{spot.x, survey.play.level.floor[i] + EYE, spot.z};
+        const Vec3 eye = at_height(spot, survey.play.level.floor[i] + EYE);
         const float distance = length(spot - ground(point));
         if (distance >= least && distance <= most && world_line_clear(level, eye, point))
             return true;
@@ -73,10 +73,10 @@ void check_room(const Survey& survey, size_t number) {
     const Level& level = survey.level;
     const Thing& thing = level.things[number];
     const float radius = thing_radius(level, number);
-    const std::string place = cell_text(thing.x, thing.z);
-    if (!body_stands(level, {thing.x, thing.z}, radius))
+    const std::string place = cell_text(thing.pos);
+    if (!body_stands(level, thing.pos, radius))
         fault(survey, "thing {} at {} has no room", size_t(thing.kind), place);
-    const Cell cell = world_cell_at(thing.x, thing.z);
+    const Cell cell = world_cell_at(thing.pos);
     if (world_ceiling_at(level, cell) - world_floor_at(level, cell) <
         thing_height(level, number) + 8)
         fault(survey, "thing {} at {} is too high for its room", size_t(thing.kind), place);
@@ -89,7 +89,7 @@ void check_rank(const Survey& survey, const Thing& thing) {
                            (index < 5 && thing.rank == MachineRank::champion);
     if (too_early && !is_boss(thing))
         fault(survey, "thing {} at {} has a rank of later sectors", size_t(thing.kind),
-              cell_text(thing.x, thing.z));
+              cell_text(thing.pos));
 }
 
 void check_slab(const Survey& survey, const CellSet& slab) {
@@ -110,33 +110,33 @@ void check_slab(const Survey& survey, const CellSet& slab) {
 
 void check_vault(const Survey& survey, const Vault& vault) {
     for (const float distance : {44.0f, 96.0f}) {
-        const Vec2 spot = Vec2{vault.x, vault.z} + heading_direction(vault.yaw) * distance;
-        const float rise = level_floor_at(survey.level, spot.x, spot.z) - vault.y;
+        const Vec2 spot = ground(vault.pos) + heading_direction(vault.yaw) * distance;
+        const float rise = level_floor_at(survey.level, spot) - vault.pos.y;
         // A cell half taken by the vault counts as closed, though a marine stands in its other
         // half.
-        if (!play_came_near(survey.play, spot.x, spot.z, CELL_SIZE) || std::abs(rise) > 24 ||
+        if (!play_came_near(survey.play, spot, CELL_SIZE) || std::abs(rise) > 24 ||
             !body_stands(survey.level, spot, 14))
-            fault(survey, "the vault at {} is not free {} before it", cell_text(vault.x, vault.z),
+            fault(survey, "the vault at {} is not free {} before it", cell_text(ground(vault.pos)),
                   distance);
     }
 }
 
 void check_load(const Survey& survey, const DropLoad& load) {
     const Level& level = survey.level;
-    const std::string place = cell_text(load.x, load.z);
-    if (load.y < load.floor + 340) fault(survey, "the load at {} hangs too low", place);
+    const std::string place = cell_text(ground(load.pos));
+    if (load.pos.y < load.floor + 340) fault(survey, "the load at {} hangs too low", place);
     const float ceiling = world_ceiling_at(level, load.cell0);
-    if (load.y > ceiling && !under_open_sky(level, load.x, load.z))
+    if (load.pos.y > ceiling && !under_open_sky(level, load.pos.x, load.pos.z))
         fault(survey, "the load at {} hangs above its ceiling", place);
-    if (!is_flat(level, {load.x, load.z}, 90)) fault(survey, "no flat ground below {}", place);
+    if (!is_flat(level, ground(load.pos), 90)) fault(survey, "no flat ground below {}", place);
 }
 
 void check_eye(const Survey& survey, const Eye& eye) {
-    const std::string place = cell_text(eye.x, eye.z);
-    const Vec3 point{eye.x, eye.y, eye.z};
+    const std::string place = cell_text(ground(eye.pos));
+    const Vec3 point = eye.pos;
     if (!is_shot_from(survey, point, 0, 520)) fault(survey, "the eye at {} is never shot", place);
     const Vec2 ahead = heading_direction(eye.yaw);
-    const float free = world_ray_march(survey.level, point, {ahead.x, 0, ahead.z}, 36).distance;
+    const float free = world_ray_march(survey.level, point, at_height(ahead, 0), 36).distance;
     if (free < 32) fault(survey, "the eye at {} looks at a wall", place);
 }
 
@@ -209,7 +209,7 @@ std::vector<int> ways_to_roofs(const Survey& survey) {
 void check_sandstorm(const Survey& survey) {
     constexpr int FAR = 35;
     const Level& level = survey.level;
-    if (under_open_sky(level, level.start_x, level.start_z))
+    if (under_open_sky(level, level.start.x, level.start.z))
         fault(survey, "the start has no roof against the storm");
     const std::vector<int> steps = ways_to_roofs(survey);
     for (size_t i = 0; i < steps.size(); ++i)
@@ -219,7 +219,7 @@ void check_sandstorm(const Survey& survey) {
 
 // Where a meteor may strike.
 bool is_open_ground(const Level& level, Vec2 spot) {
-    const Cell middle = world_cell_at(spot.x, spot.z);
+    const Cell middle = world_cell_at(spot);
     const float floor = world_floor_at(level, middle);
     int open = 0;
     for (int z = -2; z <= 2; ++z) {
@@ -240,21 +240,18 @@ void check_meteors(const Survey& survey) {
     int open = 0;
     for (int i = 0; i < 24; ++i) {
         const float distance = CELL_SIZE * (9.5f + 0.5f * float(i));
-        open += is_open_ground(level, Vec2{level.start_x, level.start_z} +
-                                          heading_direction(level.start_yaw) * distance);
+        open += is_open_ground(level, level.start + heading_direction(level.start_yaw) * distance);
     }
     if (open < 16) fault(survey, "the first meteors find {} of 24 places open", open);
 }
 
 void check_titan_ground(const Survey& survey, const TitanSpot& titan) {
     const Level& level = survey.level;
-    std::vector<Vec2> points{
-        {titan.x, titan.z}
-    };
+    std::vector<Vec2> points{titan.pos};
     points.insert(points.end(), titan.route.begin(), titan.route.end());
     for (const Vec2 point : points)
         if (!body_stands(level, point, 60) || !under_open_sky(level, point.x, point.z))
-            fault(survey, "no room for a titan at {}", cell_text(point.x, point.z));
+            fault(survey, "no room for a titan at {}", cell_text(point));
     for (size_t i = 0; i < titan.route.size(); ++i) {
         const Vec2 from = titan.route[i];
         const Vec2 way = titan.route[(i + 1) % titan.route.size()] - from;
@@ -262,7 +259,7 @@ void check_titan_ground(const Survey& survey, const TitanSpot& titan) {
         for (int k = 0; k <= steps; ++k) {
             const Vec2 spot = from + way * (float(k) / float(steps));
             if (body_stands(level, spot, 40)) continue;
-            fault(survey, "a titan cannot pass {}", cell_text(spot.x, spot.z));
+            fault(survey, "a titan cannot pass {}", cell_text(spot));
             break;
         }
     }
@@ -271,12 +268,12 @@ void check_titan_ground(const Survey& survey, const TitanSpot& titan) {
 // Where marines fight each kind from.
 void check_titan_stands(const Survey& survey, const TitanSpot& titan) {
     const Level& level = survey.level;
-    const Vec2 middle{titan.x, titan.z};
+    const Vec2 middle = titan.pos;
     const auto need_circles = [&](std::initializer_list<float> radii, float share) {
         for (const float radius : radii)
             if (free_share(level, middle, radius) < share)
                 fault(survey, "too little room {} from the titan at {}", radius,
-                      cell_text(titan.x, titan.z));
+                      cell_text(titan.pos));
     };
     switch (titan.kind) {
         case TitanKind::arch:
@@ -288,11 +285,10 @@ void check_titan_stands(const Survey& survey, const TitanSpot& titan) {
             return need_circles({600, 680, 720}, 0.75f);
         case TitanKind::pylon: {
             const auto pads = std::ranges::count_if(level.pads, [&](const Pad& pad) {
-                const float distance = length(Vec2{pad.x, pad.z} - middle);
+                const float distance = length(ground(pad.pos) - middle);
                 return distance >= 450 && distance <= 700 && pad.power >= 250 && pad.power <= 300;
             });
-            if (pads < 2)
-                fault(survey, "no two pads beside the titan at {}", cell_text(titan.x, titan.z));
+            if (pads < 2) fault(survey, "no two pads beside the titan at {}", cell_text(titan.pos));
             return;
         }
     }
@@ -300,7 +296,7 @@ void check_titan_stands(const Survey& survey, const TitanSpot& titan) {
 
 // The colour of pickups, eyes and exits stays theirs alone.
 bool has_accent(const Lamp& lamp, Vec3 accent) {
-    const Vec3 light{lamp.r, lamp.g, lamp.b};
+    const Vec3 light = lamp.colour;
     const float product = length(light) * length(accent);
     return product > 0 && dot(light, accent) / product > 0.9995f;
 }
@@ -309,18 +305,17 @@ bool has_accent(const Lamp& lamp, Vec3 accent) {
 
 void check_things(const Survey& survey) {
     const Level& level = survey.level;
-    const Vec3 start{level.start_x, level_floor_at(level, level.start_x, level.start_z) + EYE,
-                     level.start_z};
+    const Vec3 start = at_height(level.start, level_floor_at(level, level.start) + EYE);
     for (size_t i = 0; i < level.things.size(); ++i) {
         const Thing& thing = level.things[i];
         check_room(survey, i);
         if (!is_machine(thing) || !is_campaign(level)) continue;
         check_rank(survey, thing);
-        const float eye = level_floor_at(level, thing.x, thing.z) + 0.55f * thing_height(level, i);
-        const Vec3 head{thing.x, eye, thing.z};
+        const float eye = level_floor_at(level, thing.pos) + 0.55f * thing_height(level, i);
+        const Vec3 head = at_height(thing.pos, eye);
         if (length(head - start) < 9 * CELL_SIZE && world_line_clear(level, head, start))
             fault(survey, "thing {} at {} sees the start", size_t(thing.kind),
-                  cell_text(thing.x, thing.z));
+                  cell_text(thing.pos));
     }
 }
 
@@ -342,12 +337,12 @@ void check_boss(const Survey& survey) {
     const auto first = std::ranges::find_if(level.things, is_machine);
     if (!is_boss(*first)) return fault(survey, "the boss is not the first machine");
 
-    const Vec2 boss{first->x, first->z};
-    const Vec3 chest{boss.x, level_floor_at(level, boss.x, boss.z) + 60, boss.z};
+    const Vec2 boss = first->pos;
+    const Vec3 chest = at_height(boss, level_floor_at(level, boss) + 60);
     for (float distance = 210; distance <= 420; distance += 30) {
         for (int i = 0; i < 24; ++i) {
             const Vec2 spot = boss + heading_direction(float(i) * TAU / 24) * distance;
-            const Vec3 eye{spot.x, level_floor_at(level, spot.x, spot.z) + EYE, spot.z};
+            const Vec3 eye = at_height(spot, level_floor_at(level, spot) + EYE);
             if (body_stands(level, spot, 20) && world_line_clear(level, eye, chest)) return;
         }
     }
@@ -365,8 +360,8 @@ void check_mechanisms(const Survey& survey) {
         if (lift.to < 104 || lift.cx <= 0 || lift.cx + 1 >= int(level.width))
             fault(survey, "the lift at {},{} does not fit", lift.cx, lift.cz);
     for (const Pool& pool : level.pools)
-        if (!is_flat(survey.play.level, {pool.x, pool.z}, 90))
-            fault(survey, "the drain at {} has no flat ground", cell_text(pool.x, pool.z));
+        if (!is_flat(survey.play.level, pool.pos, 90))
+            fault(survey, "the drain at {} has no flat ground", cell_text(pool.pos));
 }
 
 void check_halls(const Survey& survey) {
@@ -376,10 +371,9 @@ void check_halls(const Survey& survey) {
         if (std::ranges::find(level.eyes, number, &Eye::section) == level.eyes.end())
             fault(survey, "no eye wakes hall {}", number);
         for (const WaveMachine& machine : section.wave)
-            if (!hall_holds(section, world_cell_at(machine.x, machine.z)) ||
-                !play_reached(survey.play, machine.x, machine.z))
-                fault(survey, "a machine of hall {} comes at {}", number,
-                      cell_text(machine.x, machine.z));
+            if (!hall_holds(section, world_cell_at(machine.pos)) ||
+                !play_reached(survey.play, machine.pos))
+                fault(survey, "a machine of hall {} comes at {}", number, cell_text(machine.pos));
         check_hall_walls(survey, number);
     }
 }
@@ -389,8 +383,8 @@ void check_weather(const Survey& survey) {
     if (survey.level.meteors) check_meteors(survey);
     for (const Thing& thing : survey.level.things) {
         if (thing.kind != SpawnKind::serpent) continue;
-        const Vec2 middle{thing.x, thing.z};
-        const Cell cell = world_cell_at(thing.x, thing.z);
+        const Vec2 middle = thing.pos;
+        const Cell cell = world_cell_at(thing.pos);
         if (!is_flat(survey.level, middle, 430) ||
             world_ceiling_at(survey.level, cell) - world_floor_at(survey.level, cell) < 300)
             fault(survey, "the serpent has no room to rise");
@@ -404,15 +398,15 @@ void check_titans(const Survey& survey) {
         check_titan_stands(survey, titan);
     }
     for (const Pad& pad : level.pads)
-        if (!is_flat(level, {pad.x, pad.z}, 80))
-            fault(survey, "the pad at {} has no flat ground", cell_text(pad.x, pad.z));
+        if (!is_flat(level, ground(pad.pos), 80))
+            fault(survey, "the pad at {} has no flat ground", cell_text(ground(pad.pos)));
     for (const uint64_t cache : level.caches) {
-        const Vec2 spot{level.things[cache].x, level.things[cache].z};
+        const Vec2 spot = level.things[cache].pos;
         const auto is_near = [&](const TitanSpot& titan) {
-            return length(Vec2{titan.x, titan.z} - spot) < 2600;
+            return length(titan.pos - spot) < 2600;
         };
         if (std::ranges::none_of(level.titans, is_near))
-            fault(survey, "the cache at {} is far from every titan", cell_text(spot.x, spot.z));
+            fault(survey, "the cache at {} is far from every titan", cell_text(spot));
     }
 }
 
@@ -420,9 +414,9 @@ void check_light(const Survey& survey) {
     const Level& level = survey.level;
     const Vec3 accent = palette_accent(level.index);
     for (const Lamp& lamp : level.lamps) {
-        const Cell cell = world_cell_at(lamp.x, lamp.z);
-        const std::string place = cell_text(lamp.x, lamp.z);
-        if (!world_cell_is_open(level, cell) || lamp.y > world_ceiling_at(level, cell) - 4)
+        const Cell cell = world_cell_at(ground(lamp.pos));
+        const std::string place = cell_text(ground(lamp.pos));
+        if (!world_cell_is_open(level, cell) || lamp.pos.y > world_ceiling_at(level, cell) - 4)
             fault(survey, "the lamp at {} hangs in the rock", place);
         const bool tells_something = lamp.wire != WireKind::none;
         if (is_campaign(level) && !tells_something && has_accent(lamp, accent))

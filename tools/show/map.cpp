@@ -29,7 +29,7 @@ std::expected<Level, std::string> level_of(const std::string& word) {
 }
 
 void letter_put(Rows& rows, float x, float z, char letter) {
-    const Cell cell = world_cell_at(x, z);
+    const Cell cell = world_cell_at({x, z});
     if (size_t(cell.z) < rows.size() && size_t(cell.x) < rows[0].size())
         rows[size_t(cell.z)][size_t(cell.x)] = letter;
 }
@@ -44,21 +44,20 @@ Rows map_rows(const Level& level) {
     constexpr std::string_view THINGS = "gwbsSWWLGDHOlctBBBAVhaxxxxfm";  // by SpawnKind
     Rows rows(level.height);
     for (size_t i = 0; i < level.kind.size(); ++i) rows[i / level.width] += ground_letter(level, i);
-    for (const Lamp& lamp : level.lamps) letter_put(rows, lamp.x, lamp.z, '\'');
-    for (const Prop& prop : level.props) letter_put(rows, prop.x, prop.z, 'o');
-    for (const Vault& vault : level.vaults) letter_put(rows, vault.x, vault.z, 'v');
+    for (const Lamp& lamp : level.lamps) letter_put(rows, lamp.pos.x, lamp.pos.z, '\'');
+    for (const Prop& prop : level.props) letter_put(rows, prop.pos.x, prop.pos.z, 'o');
+    for (const Vault& vault : level.vaults) letter_put(rows, vault.pos.x, vault.pos.z, 'v');
     for (const MovingFloor& lift : level.lifts) rows[size_t(lift.cz)][size_t(lift.cx)] = '^';
     for (const Thing& thing : level.things)
-        letter_put(rows, thing.x, thing.z, THINGS[size_t(thing.kind)]);
+        letter_put(rows, thing.pos.x, thing.pos.z, THINGS[size_t(thing.kind)]);
     if (level.exit) letter_put(rows, level.exit->x, level.exit->z, 'E');
-    letter_put(rows, level.start_x, level.start_z, 'P');
+    letter_put(rows, level.start.x, level.start.z, 'P');
     return rows;
 }
 
 // From the start along its heading: dots as far as one sees, a cross where a shot strikes.
 void ray_draw(const Level& level, Rows& rows, Vec3 direction) {
-    const Vec3 eye{level.start_x, level_floor_at(level, level.start_x, level.start_z) + 45,
-                   level.start_z};
+    const Vec3 eye = at_height(level.start, level_floor_at(level, level.start) + 45);
     const RayHit hit = world_ray_march(level, eye, direction, 3000);
     for (float t = CELL_SIZE; t < hit.distance; t += CELL_SIZE / 2) {
         const Vec3 point = eye + direction * t;

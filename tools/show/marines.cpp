@@ -49,7 +49,7 @@ void shoot(Player& marine) {
 
 void hang_in_air(Player& marine) {
     marine.on_ground = false;
-    marine.y += 14;
+    marine.pos.y += 14;
 }
 
 template <int TENTHS>
@@ -118,11 +118,11 @@ void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, floa
         marine.pitch = 0;
         const Vec2 front{std::cos(marine.yaw), std::sin(marine.yaw)};
         const Vec2 speed = front * act.speed.x + Vec2{-front.z, front.x} * act.speed.z;
-        const Vec2 place = ground(camera) + ahead * distance + right * (SPACE * (float(i) - 3.5f)) -
-                           speed * moving;
-        marine.x = place.x;
-        marine.z = place.z;
-        marine.y = level_floor_at(game.level, place.x, place.z) + EYE_HEIGHT - act.rise * moving;
+        const Vec2 place = ground(camera.pos) + ahead * distance +
+                           right * (SPACE * (float(i) - 3.5f)) - speed * moving;
+        marine.pos.x = place.x;
+        marine.pos.z = place.z;
+        marine.pos.y = level_floor_at(game.level, place) + EYE_HEIGHT - act.rise * moving;
         act.set(marine);
         marine.alive = to_go >= act.dead;
     }

@@ -142,7 +142,7 @@ bool is_enclosed(const Picture& picture, int x, int y, float depth) {
 // --- The truth ---
 
 bool is_matter(const Level& level, Vec3 point) {
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(ground(point));
     const bool open = world_cell_is_open(level, cell);
     if (open && point.y < world_floor_at(level, cell)) return true;
     if (world_cell_is_under_sky(level, cell)) return false;
@@ -152,7 +152,7 @@ bool is_matter(const Level& level, Vec3 point) {
 
 // Pits have no ground: below their rims there is nothing.
 bool is_in_abyss(const Level& level, Vec3 point) {
-    const Cell cell = world_cell_at(point.x, point.z);
+    const Cell cell = world_cell_at(ground(point));
     return world_has_cell(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE &&
            point.y < level_drawn_floor(level, cell);
 }

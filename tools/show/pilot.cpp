@@ -27,8 +27,8 @@ bool is_walkable(const Game& game, Cell cell) {
     if (door && door->locked) return false;
     const Vec2 centre = cell_centre(cell);
     for (const Vault& vault : level.vaults)
-        if (length(centre - Vec2{vault.x, vault.z}) < 36) return false;
-    return world_circle_fits(level, centre.x, centre.z, 17, world_floor_at(level, cell), true);
+        if (length(centre - ground(vault.pos)) < 36) return false;
+    return world_circle_fits(level, centre, 17, world_floor_at(level, cell), true);
 }
 
 float turn_toward(float from, float to, float most) {
@@ -36,7 +36,7 @@ float turn_toward(float from, float to, float most) {
 }
 
 Vec3 eye_of(const Player& marine) {
-    return {marine.x, marine.y, marine.z};
+    return marine.pos;
 }
 
 // Before its eyes, or close enough to be heard.
@@ -97,9 +97,9 @@ std::optional<Cell> supply_near(const Game& game, const Player& marine) {
     size_t best = 15;
     for (const Pickup& pickup : game.pickups) {
         if (pickup.taken || !is_needed(marine, pickup.kind)) continue;
-        if (length(Vec2{pickup.x, pickup.z} - ground(marine)) >= float(best) * CELL_SIZE) continue;
-        const Cell cell = world_cell_at(pickup.x, pickup.z);
-        const size_t steps = pilot_way(game, world_cell_at(marine.x, marine.z), cell).size();
+        if (length(pickup.pos - ground(marine.pos)) >= float(best) * CELL_SIZE) continue;
+        const Cell cell = world_cell_at(pickup.pos);
+        const size_t steps = pilot_way(game, world_cell_at(ground(marine.pos)), cell).size();
         if (steps == 0 || steps >= best) continue;
         best = steps;
         nearest = cell;
@@ -109,7 +109,7 @@ std::optional<Cell> supply_near(const Game& game, const Player& marine) {
 
 // Walks along a heading of the world, whatever the marine looks at; aside where something stops it.
 void walk(LocalInput& input, const Game& game, const Player& marine, float heading) {
-    const bool is_stopped = length(Vec2{marine.vel_x, marine.vel_z}) < 20;
+    const bool is_stopped = length(ground(marine.velocity)) < 20;
     if (is_stopped) heading += std::sin(2 * game.clock) > 0 ? 1.4f : -1.4f;
     input.forward = std::cos(heading - marine.yaw);
     input.strafe = std::sin(heading - marine.yaw);
@@ -120,9 +120,9 @@ bool is_safe_way(const Game& game, const Player& marine, const LocalInput& input
     constexpr float AHEAD = 48;
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec2 way = ahead * input.forward + Vec2{-ahead.z, ahead.x} * input.strafe;
-    const Vec2 there = ground(marine) + way * (AHEAD / std::max(length(way), 1.0f));
-    if (world_cell_is_wet(game.level, world_cell_at(there.x, there.z))) return false;
-    const float drop = marine.y - EYE_HEIGHT - level_floor_at(game.level, there.x, there.z);
+    const Vec2 there = ground(marine.pos) + way * (AHEAD / std::max(length(way), 1.0f));
+    if (world_cell_is_wet(game.level, world_cell_at(there))) return false;
+    const float drop = marine.pos.y - EYE_HEIGHT - level_floor_at(game.level, there);
     return drop < STEP_DOWN;
 }
 
@@ -185,12 +185,12 @@ LocalInput pilot_input(const Game& game, Cell goal, const PilotSkill& skill) {
     const Player& marine = game.players[game.local_index];
     const Machine* machine = nearest_seen(game, marine);
     const bool boxes = machine && best_weapon(marine, 0) == FIST;
-    const Cell there = boxes ? world_cell_at(machine->x, machine->z) : goal;
+    const Cell there = boxes ? world_cell_at(ground(machine->pos)) : goal;
     const Cell to = supply_near(game, marine).value_or(there);
     LocalInput input;
-    const std::vector<Cell> way = pilot_way(game, world_cell_at(marine.x, marine.z), to);
+    const std::vector<Cell> way = pilot_way(game, world_cell_at(ground(marine.pos)), to);
     const Vec2 next = cell_centre(way.empty() ? to : way.front());
-    const float heading = std::atan2(next.z - marine.z, next.x - marine.x);
+    const float heading = std::atan2(next.z - marine.pos.z, next.x - marine.pos.x);
     walk(input, game, marine, heading);
     if (machine) {
         fight(input, game, marine, *machine, skill);

@@ -39,7 +39,7 @@ std::optional<Goal> next_fuse(const Game& game, Cell from) {
     size_t best = SIZE_MAX;
     for (const Pickup& pickup : game.pickups) {
         if (pickup.kind != PickupKind::fuse || pickup.taken) continue;
-        const Cell cell = world_cell_at(pickup.x, pickup.z);
+        const Cell cell = world_cell_at(pickup.pos);
         const size_t steps = pilot_way(game, from, cell).size();
         if (steps == 0 || steps >= best) continue;
         best = steps;
@@ -51,14 +51,14 @@ std::optional<Goal> next_fuse(const Game& game, Cell from) {
 // What a marine is after: the weapon vault, the fuses, the boss, the way out.
 Goal next_goal(const Game& game) {
     const Player& marine = game.players[game.local_index];
-    const Cell from = world_cell_at(marine.x, marine.z);
+    const Cell from = world_cell_at(ground(marine.pos));
     for (const Vault& vault : game.level.vaults)
-        if (!marine_owns(marine, vault.weapon)) return {"vault", world_cell_at(vault.x, vault.z)};
+        if (!marine_owns(marine, vault.weapon)) return {"vault", world_cell_at(ground(vault.pos))};
     if (const auto fuse = next_fuse(game, from)) return *fuse;
     for (const Machine& machine : game.machines)
         if (is_boss_kind(machine.kind) && !game.boss_down)
-            return {machine.ever_awake ? "boss" : "on", world_cell_at(machine.x, machine.z)};
-    return {"exit", world_cell_at(game.level.exit->x, game.level.exit->z)};
+            return {machine.ever_awake ? "boss" : "on", world_cell_at(ground(machine.pos))};
+    return {"exit", world_cell_at(ground(*game.level.exit))};
 }
 
 // From one goal to the next.

@@ -81,9 +81,9 @@ void step_print(const std::string& word, const Game& game) {
     fmt::print(
         "{:<14} {:4.0f} s  x {:6.0f}  z {:6.0f}  feet {:5.0f}  health {:3} + {:3}  {:<9} {:<16} "
         "kills {}  {}\n",
-        word, game.clock, marine.x, marine.z, marine.y - EYE_HEIGHT, marine.health, marine.armour,
-        WEAPON_AMMO_TABLE[marine.gear.weapon].name, fmt::to_string(fmt::join(ammo, " ")),
-        game.kills, game.hud.text);
+        word, game.clock, marine.pos.x, marine.pos.z, marine.pos.y - EYE_HEIGHT, marine.health,
+        marine.armour, WEAPON_AMMO_TABLE[marine.gear.weapon].name,
+        fmt::to_string(fmt::join(ammo, " ")), game.kills, game.hud.text);
 }
 
 // "to:32,7": walks to that cell, and fights on the way; gives up after two minutes. "face:32,7":
@@ -100,7 +100,7 @@ void marine_go(Game& game, Cell goal, std::vector<std::string>& rows) {
     constexpr int LIMIT = 2 * 60 * 60;  // ticks
     for (int tick = 0; tick < LIMIT; ++tick) {
         const Player& marine = game.players[game.local_index];
-        const Cell cell = world_cell_at(marine.x, marine.z);
+        const Cell cell = world_cell_at(ground(marine.pos));
         if (!marine.alive || cell == goal) return;
         rows[size_t(cell.z)][size_t(cell.x)] = 'o';
         game_step(game, pilot_input(game, goal), {});
@@ -109,7 +109,7 @@ void marine_go(Game& game, Cell goal, std::vector<std::string>& rows) {
 
 void marine_face(Game& game, Cell cell) {
     const Player& marine = game.players[game.local_index];
-    const Vec2 way = cell_centre(cell) - ground(marine);
+    const Vec2 way = cell_centre(cell) - ground(marine.pos);
     game_step(game, {.yaw_change = std::atan2(way.z, way.x) - marine.yaw}, {});
 }
 
@@ -144,7 +144,7 @@ int run_show(Words words) {
         }
         for (uint32_t tick = 0; tick < step->ticks; ++tick) {
             const Player& marine = game.players[game.local_index];
-            const Cell cell = world_cell_at(marine.x, marine.z);
+            const Cell cell = world_cell_at(ground(marine.pos));
             game_step(game, step->fights ? pilot_input(game, cell) : step->input, {});
             if (world_has_cell(game.level, cell))
                 rows[size_t(cell.z)][size_t(cell.x)] = marine.on_ground ? 'o' : '^';

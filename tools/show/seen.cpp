@@ -16,19 +16,19 @@ void camera_place(Game& game, Words words) {
         return word < words.size() ? text_number<float>(words[word]).value_or(otherwise)
                                    : otherwise;
     };
-    const float x = number(1, level.start_x);
-    const float z = number(2, level.start_z);
+    const float x = number(1, level.start.x);
+    const float z = number(2, level.start.z);
     game.view.canvas = canvas_new(640, 400);
-    game.view.camera = {.eye_x = x,
-                        .eye_y = level_floor_at(level, x, z) + EYE_HEIGHT,
-                        .eye_z = z,
-                        .yaw = number(3, level.start_yaw),
-                        .focal = 320};
+    game.view.camera = {
+        .eye = Vec3{x, level_floor_at(level, {x, z}) + EYE_HEIGHT, z},
+        .yaw = number(3, level.start_yaw),
+        .focal = 320
+    };
 }
 
 char cell_letter(const Game& game, Cell cell) {
     for (const CanvasLight& light : game.view.canvas.lights)
-        if (world_cell_at(light.x, light.z) == cell) return '*';
+        if (world_cell_at(ground(light.pos)) == cell) return '*';
     if (!world_cell_is_open(game.level, cell)) return '#';
     return game.view.visibility[world_index(game.level, cell)] ? 'o' : ' ';
 }

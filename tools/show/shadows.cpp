@@ -24,7 +24,7 @@ Level dim_hall() {
     const Vec2 lamp = cell_centre(LAMP);
     const float y = world_ceiling_at(level, LAMP) - 120;
     level.lamps = {
-        {.x = lamp.x, .y = y, .z = lamp.z, .r = 4, .g = 3.5f, .b = 2.8f, .range = 1400}
+        {.pos = at_height(lamp, y), .colour = Vec3{4, 3.5f, 2.8f}, .range = 1400}
     };
     level.things = {
         {lamp.x - 160, lamp.z, SpawnKind::brute}
@@ -41,7 +41,7 @@ int shadows_show(Words words) {
     std::vector<uint32_t> sheet;
     for (int i = 0; i < PICTURES; ++i) {
         Machine& machine = game.machines.at(0);
-        machine.z = cell_centre(LAMP).z - 60 + 70 * float(i);
+        machine.pos.z = cell_centre(LAMP).z - 60 + 70 * float(i);
         machine.yaw = PI / 2;
         game.clock += 0.2f;
         renderer_draw_frame(renderer, game);

@@ -18,14 +18,13 @@ void shots_place(Game& game, Vec3 corner) {
         for (const bool from_marine : {false, true}) {
             const Vec3 at = corner + Vec3{0, from_marine ? -45.0f : 0.0f, 0} +
                             Vec3{0, i % 2 ? 0.0f : -20.0f, 22 * float(i)};
-            game.projectiles.push_back({.x = at.x,
-                                        .z = at.z,
-                                        .y = at.y,
-                                        .dx = 0.4f,
-                                        .dz = 0.9f,
-                                        .age = 1.3f,
-                                        .type = ProjectileType(i),
-                                        .from_marine = from_marine});
+            game.projectiles.push_back({
+                .pos = at,
+                .dir = Vec3{0.4f, 0, 0.9f},
+                .age = 1.3f,
+                .type = ProjectileType(i),
+                .from_marine = from_marine
+            });
         }
     }
 }
@@ -50,7 +49,7 @@ int shots_show(Words words) {
     sector_enter(game, level_build(0), false);
     Player& marine = game.players[0];
     marine.yaw = 0;
-    const Vec3 eye{marine.x, marine.y, marine.z};
+    const Vec3 eye = marine.pos;
     shots_place(game, eye + Vec3{230, 95, -230});
     beams_place(game, eye + Vec3{230, 0, -230});
     Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);

@@ -25,7 +25,7 @@ std::vector<Vec3> eyes_in(const Level& level) {
         for (int x = 0; x < int(level.width); x += CELLS_BETWEEN_EYES) {
             if (!world_cell_is_free(level, {x, z})) continue;
             const Vec2 centre = cell_centre({x, z});
-            eyes.push_back({centre.x, world_floor_at(level, {x, z}) + EYE_HEIGHT, centre.z});
+            eyes.push_back(at_height(centre, world_floor_at(level, {x, z}) + EYE_HEIGHT));
         }
     }
     return eyes;

@@ -79,9 +79,9 @@ ModelStage stage_open() {
     Player& marine = game.players[0];
     const Vec2 place = cell_centre(MARINE_CELL);
     marine.state = IN_PLAY;
-    marine.x = place.x;
-    marine.z = place.z;
-    marine.y = level_floor_at(game.level, place.x, place.z) + EYE_HEIGHT;
+    marine.pos.x = place.x;
+    marine.pos.z = place.z;
+    marine.pos.y = level_floor_at(game.level, place) + EYE_HEIGHT;
     marine.yaw = 0;
     marine.gear.owned = 255;
     std::ranges::copy(AMMO_CAP, marine.gear.ammo.begin());
@@ -100,7 +100,7 @@ void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std:
     Game& game = stage.game;
     const Player& marine = game.players[0];
     const auto [kind, rank] = kind_of(rig);
-    Machine machine = machine_new(kind, marine.x + place.x, marine.z + place.z, game);
+    Machine machine = machine_new(kind, {marine.pos.x + place.x, marine.pos.z + place.z}, game);
     machine_set_strength(machine, rank, false, 0);
     machine.id = uint8_t(game.machines.size() + 1);
     machine.yaw = machine.move_yaw = std::atan2(-place.z, -place.x) + turn;

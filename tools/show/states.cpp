@@ -23,9 +23,9 @@ void mate_join(Game& game, float ahead, float aside) {
     const Player own = game.players[0];
     Player mate = player_reset_spawn(game, 1);
     const Vec2 way{std::cos(own.yaw), std::sin(own.yaw)};
-    mate.x = own.x + way.x * ahead - way.z * aside;
-    mate.z = own.z + way.z * ahead + way.x * aside;
-    mate.y = level_floor_at(game.level, mate.x, mate.z) + EYE_HEIGHT;
+    mate.pos.x = own.pos.x + way.x * ahead - way.z * aside;
+    mate.pos.z = own.pos.z + way.z * ahead + way.x * aside;
+    mate.pos.y = level_floor_at(game.level, ground(mate.pos)) + EYE_HEIGHT;
     mate.yaw = own.yaw + 2.6f;
     game.players.push_back(mate);
     game.crew.roster = {
@@ -62,9 +62,9 @@ void fall_together(Game& game, size_t marine, float ahead, float aside, float se
 
 void win(Game& game) {
     const Vec3 exit = game.level.exit.value_or(Vec3{});
-    game.players[0].x = exit.x;
-    game.players[0].z = exit.z;
-    game.players[0].y = exit.y + EYE_HEIGHT;
+    game.players[0].pos.x = exit.x;
+    game.players[0].pos.z = exit.z;
+    game.players[0].pos.y = exit.y + EYE_HEIGHT;
     game.boss_down = true;
     play(game, 7.1f);
 }

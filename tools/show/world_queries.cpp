@@ -8,16 +8,16 @@
 namespace {
 
 float floor_ask(const Level& level, Vec3 at, Vec3) {
-    return level_floor_at(level, at.x, at.z);
+    return level_floor_at(level, ground(at));
 }
 float blocked_ask(const Level& level, Vec3 at, Vec3) {
-    return float(world_point_blocked(level, at.x, at.z));
+    return float(world_point_blocked(level, ground(at)));
 }
 float liquid_ask(const Level& level, Vec3 at, Vec3) {
-    return world_liquid_at(level, at.x, at.z).surface;
+    return world_liquid_at(level, ground(at)).surface;
 }
 float fits_ask(const Level& level, Vec3 at, Vec3) {
-    return float(world_circle_fits(level, at.x, at.z, 17, at.y - 45, false));
+    return float(world_circle_fits(level, ground(at), 17, at.y - 45, false));
 }
 float sight_ask(const Level& level, Vec3 from, Vec3 to) {
     return float(world_line_of_sight(level, from, to));
@@ -57,13 +57,13 @@ std::vector<WorldLine> world_lines(const Level& level, size_t count) {
         return low + (high - low) * random_unit(state);
     };
     const auto eye_at = [&](float x, float z) {
-        return Vec3{x, level_floor_at(level, x, z) + 45, z};
+        return Vec3{x, level_floor_at(level, {x, z}) + 45, z};
     };
     std::vector<WorldLine> lines;
     for (size_t i = 0; i < count; ++i) {
         const float x = between(0, float(level.width) * CELL_SIZE);
         const float z = between(0, float(level.height) * CELL_SIZE);
-        if (!world_cell_is_open(level, world_cell_at(x, z))) continue;
+        if (!world_cell_is_open(level, world_cell_at({x, z}))) continue;
         const Vec3 to = eye_at(x + between(-REACH, REACH), z + between(-REACH, REACH));
         lines.push_back({eye_at(x, z), to});
     }
