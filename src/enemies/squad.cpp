@@ -14,14 +14,6 @@ constexpr uint8_t NO_TARGET = 255;
 constexpr uint8_t HIGHEST_ID = 231;  // the ids above name titans
 constexpr float FARTHEST_SIGHT = 2200;
 
-Vec3 position(const Machine& machine) {
-    return machine.pos;
-}
-
-Vec3 position(const Player& marine) {
-    return marine.pos;
-}
-
 uint8_t next_id(uint8_t id) {
     return id >= HIGHEST_ID ? 1 : id + 1;
 }
@@ -53,7 +45,7 @@ uint8_t target_pick(const Game& game, const Machine& machine) {
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         if (!marine.alive) continue;
-        const Vec3 way = position(marine) - position(machine);
+        const Vec3 way = marine.pos - machine.pos;
         const float distance = dot(way, way) * (marine.bleed_out > 0 ? 4 : 1);
         if (distance >= nearest) continue;
         nearest = distance;

@@ -76,7 +76,7 @@ void downed_announce(Game& game, size_t index) {
 bool has_help(const Game& game, const Player& marine) {
     return std::ranges::any_of(game.players, [&](const Player& mate) {
         return &mate != &marine && stands(mate) &&
-               length(Vec2{mate.pos.x - marine.pos.x, mate.pos.z - marine.pos.z}) < REVIVE_RADIUS &&
+               length(ground(mate.pos - marine.pos)) < REVIVE_RADIUS &&
                std::abs(mate.pos.y - marine.pos.y) < REVIVE_HEIGHT;
     });
 }

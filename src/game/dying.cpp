@@ -152,7 +152,7 @@ void machines_scatter(Game& game, const Machine& dead) {
             machine_start_tactic(machine, TacticMode::scatter,
                                  float(machine.id % 4) * 0.25f + 1.3f);
         }
-        const float distance = length(Vec2{machine.pos.x - dead.pos.x, machine.pos.z - dead.pos.z});
+        const float distance = length(ground(machine.pos - dead.pos));
         if (witness && distance >= witness_distance) continue;
         witness = i;
         witness_distance = distance;

@@ -103,8 +103,7 @@ void boss_bar_step(Game& game, float seconds) {
     const std::vector<uint8_t> guards = guards_of_shut_doors(game.level);
     for (const Machine& machine : game.machines) {
         if (!is_boss_kind(machine.kind) && !list_has(guards, machine.id)) continue;
-        const float distance =
-            length(Vec2{machine.pos.x - marine.pos.x, machine.pos.z - marine.pos.z});
+        const float distance = length(ground(machine.pos - marine.pos));
         const Fighter fighter{
             .id = machine.id,
             .health = machine.health,
@@ -117,7 +116,7 @@ void boss_bar_step(Game& game, float seconds) {
     }
     for (size_t i = 0; i < game.titan.list.size(); ++i) {
         const Titan& titan = game.titan.list[i];
-        const float distance = length(Vec2{titan.pos.x - marine.pos.x, titan.pos.z - marine.pos.z});
+        const float distance = length(ground(titan.pos - marine.pos));
         const Fighter fighter{
             .id = uint8_t(FIRST_TITAN_ID + i),
             .health = titan.health,

@@ -105,7 +105,7 @@ float ground_height(const Level& level, const Player& marine) {
     for (const Prop& prop : level.props) {
         if (!prop.standing || prop.radius <= 0) continue;
         const float reach = 0.8f * prop.radius + MARINE_RADIUS;
-        if (length(Vec2{marine.pos.x - prop.pos.x, marine.pos.z - prop.pos.z}) >= reach) continue;
+        if (length(ground(marine.pos) - prop.pos) >= reach) continue;
         const float top = level_floor_at(level, prop.pos) + prop.height;
         if (top > height && top <= reachable) height = top;
     }
@@ -139,8 +139,7 @@ void land(const Level& level, Player& marine, float floor) {
     marine.velocity.y = 0;
     marine.hover_left = 0;
     const auto carries = [&](const Pad& pad) {
-        return length(Vec2{marine.pos.x - pad.pos.x, marine.pos.z - pad.pos.z}) < 30 &&
-               std::abs(pad.pos.y - floor) < 6;
+        return length(ground(marine.pos - pad.pos)) < 30 && std::abs(pad.pos.y - floor) < 6;
     };
     const auto pad = std::ranges::find_if(level.pads, carries);
     if (pad != level.pads.end()) jump_pad_launch(marine, *pad);

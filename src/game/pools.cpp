@@ -36,8 +36,7 @@ bool burns_now(const BurningPool& pool, const Player& marine) {
         return false;
     const float strength = pool_strength(pool.age);
     const float radius = 4 + 46 * (0.35f + 0.65f * strength);
-    return strength > 0.4f &&
-           length(Vec2{marine.pos.x - pool.pos.x, marine.pos.z - pool.pos.z}) < radius &&
+    return strength > 0.4f && length(ground(marine.pos - pool.pos)) < radius &&
            std::abs(marine.pos.y - EYE_HEIGHT - pool.pos.y) < 8;
 }
 

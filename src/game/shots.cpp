@@ -101,10 +101,6 @@ uint8_t weapon_of(const Projectile& shot) {
     }
 }
 
-Vec3 place_of(const Projectile& shot) {
-    return shot.pos;
-}
-
 // Machines in the way of a fresh rocket may dodge it.
 void rocket_warn(Game& game, const Projectile& shot) {
     const bool is_rocket = shot.from_marine && (shot.type == seeker || shot.type == rocket);
@@ -135,7 +131,7 @@ Projectile fragment_of(Game& game, const Projectile& shot, size_t number) {
     const Vec2 direction = heading_direction(heading_of(ground(shot.dir)) + angle);
     const Vec2 spot = ground(shot.pos) + direction * reach;
     const float floor = level_floor_at(game.level, spot);
-    const Vec3 velocity = lob_velocity(place_of(shot), at_height(spot, floor + 4), seconds);
+    const Vec3 velocity = lob_velocity(shot.pos, at_height(spot, floor + 4), seconds);
     const float speed = PROJECTILE_SPEED[size_t(fragment)];
     return {
         .pos = shot.pos,
@@ -151,7 +147,7 @@ void splitter_burst(Game& game, size_t index) {
     const Vec2 course = ground(shot.dir);
     const Vec2 ahead = course * (1 / std::max(length(course), 0.001f));
     if (game.events.size() < MAX_EVENTS)
-        game_append_event(game, EventClass::other, EventKind::pod_blast, place_of(shot),
+        game_append_event(game, EventClass::other, EventKind::pod_blast, shot.pos,
                           at_height(ahead, 0), 0.5f, 0.3f);
     for (size_t i = 0; i < FRAGMENTS; ++i) game.projectiles.push_back(fragment_of(game, shot, i));
     projectile_remove(game, index);
@@ -167,7 +163,7 @@ void harm_source_set(HarmSource& harm, const Projectile& shot) {
 
 void machine_is_struck(Game& game, size_t index, const Projectile& shot, int damage) {
     const Machine& machine = game.machines[index];
-    const Vec3 place = place_of(shot);
+    const Vec3 place = shot.pos;
     const Vec3 course = shot.dir;
     particles_burst(game, place, 4, remains_of(machine.kind).colour, 110, 2.4f);
     std::optional<size_t> zone;
@@ -189,7 +185,7 @@ void targets_are_struck(Game& game, const ProjectileHits& hits, Vec3 place, int 
 // Where an implosion has ended, its field goes on pulling.
 Projectile implosion_field_of(const Game& game, const Projectile& shot,
                               const std::optional<ImpactPoint>& impact) {
-    const auto [point, normal] = impact.value_or(ImpactPoint{place_of(shot), {}});
+    const auto [point, normal] = impact.value_or(ImpactPoint{shot.pos, {}});
     const Vec3 before = point + normal * 14;
     const Vec3 spot = world_point_blocked(game.level, ground(before)) ? point : before;
     const Cell cell = world_cell_at(ground(spot));
@@ -212,13 +208,13 @@ void implosion_field_open(Game& game, const Projectile& shot,
     const Projectile field = implosion_field_of(game, shot, impact);
     game.projectiles.push_back(field);
     if (game.events.size() < MAX_EVENTS)
-        game_append_event(game, EventClass::other, EventKind::implosion, place_of(field), {0, 1, 0},
-                          1, 0.38f);
+        game_append_event(game, EventClass::other, EventKind::implosion, field.pos, {0, 1, 0}, 1,
+                          0.38f);
 }
 
 void shot_explode(Game& game, const Projectile& shot, const std::optional<ImpactPoint>& impact) {
     const ShotBlast& blast = blast_of(shot);
-    explosion_apply_damage(game, place_of(shot),
+    explosion_apply_damage(game, shot.pos,
                            {.amount = blast.amount,
                             .marine_amount = blast.marine_amount,
                             .radius = blast.radius * shot.impact_scale,
@@ -241,11 +237,11 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
         if (hits.marine) impact.reset();
         if (!hits.marine && !impact && shot.damage < 1)
             impact = {
-                place_of(shot), {-shot.dir.x, -shot.dir.y, -shot.dir.z}
+                shot.pos, {-shot.dir.x, -shot.dir.y, -shot.dir.z}
             };
     }
     if (hits.machine) machine_is_struck(game, *hits.machine, shot, damage);
-    if (!bursts) targets_are_struck(game, hits, place_of(shot), damage);
+    if (!bursts) targets_are_struck(game, hits, shot.pos, damage);
     if (hits.titan && impact && shot.from_marine)
         titan_take_damage(game, hits.titan->titan, hits.titan->hit.kind == TitanRayKind::core,
                           impact->point, hits.titan->hit.normal, damage);
@@ -258,7 +254,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
         game_push_sound_event(game, impact->point, impact->direction, projectile_event(shot));
     }
     if (shot.type == falling_acid || shot.gravity)
-        burning_pool_add(game, place_of(shot), shot.source_kind);
+        burning_pool_add(game, shot.pos, shot.source_kind);
     if (shot.type == implosion) implosion_field_open(game, shot, impact);
 }
 
@@ -267,8 +263,8 @@ bool projectile_step(Game& game, size_t index) {
     ProjectileMove move = projectile_move(game, index);
     const Projectile& shot = game.projectiles[index];
     if (shot.type == implosion && !move.finished)
-        implosion_pull_step(game, place_of(shot), 210, 1100, true);
-    if (shot.type == implosion_field) implosion_pull_step(game, place_of(shot), 250, 2700, false);
+        implosion_pull_step(game, shot.pos, 210, 1100, true);
+    if (shot.type == implosion_field) implosion_pull_step(game, shot.pos, 250, 2700, false);
     const ProjectileHits hits = projectile_collide(game, index, move);
     if (move.finished) projectile_end(game, index, hits, move.impact);
     return move.finished;

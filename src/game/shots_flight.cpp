@@ -24,14 +24,6 @@ constexpr float MINE_HEIGHT = 50;
 constexpr float SAMPLE_STEP = 8;
 constexpr float LOWEST_AIM = 10;  // below the eyes of a marine
 
-Vec3 place_of(const Projectile& shot) {
-    return shot.pos;
-}
-
-Vec3 course_of(const Projectile& shot) {
-    return shot.dir;
-}
-
 struct HomingTarget {
     Vec3 point{};
     float turn = 0;  // radians a tick at most
@@ -73,8 +65,8 @@ bool falls(const Projectile& shot) {
 
 // The world where the shot flies, a little away from its surface.
 std::optional<ImpactPoint> world_impact(const Level& level, Projectile& shot, float step) {
-    const Vec3 course = course_of(shot);
-    const Vec3 place = place_of(shot);
+    const Vec3 course = shot.dir;
+    const Vec3 place = shot.pos;
     const int samples = std::max(int(std::ceil(step / SAMPLE_STEP)), 1);
     for (int i = 1; i <= samples; ++i) {
         const Vec3 point = place - course * ((1 - float(i) / float(samples)) * step);
@@ -130,8 +122,7 @@ std::optional<size_t> first_touched(const auto& list, auto is_touched) {
 std::optional<size_t> touched_projectile(const Game& game, const Projectile& shot, float radius) {
     return first_touched(game.projectiles, [&](const Projectile& other) {
         return other.from_marine != shot.from_marine && other.damage >= 1 &&
-               length(place_of(other) - place_of(shot)) <
-                   radius + PROJECTILE_RADIUS[size_t(other.type)];
+               length(other.pos - shot.pos) < radius + PROJECTILE_RADIUS[size_t(other.type)];
     });
 }
 
@@ -139,30 +130,26 @@ bool machine_is_touched(const Machine& machine, const Projectile& shot, float ra
     if (!machine_can_be_hit(machine)) return false;
     if (machine.body) {
         const ChainBody& body = *machine.body;
-        const auto [segment, distance] = spine_nearest_segment(body.spine, place_of(shot));
+        const auto [segment, distance] = spine_nearest_segment(body.spine, shot.pos);
         return distance < radius + segment_radius(body.kind, body.segment_kinds[segment]);
     }
     const float scale = machine_scale(machine);
     const MachineStats& stats = stats_of(machine.kind);
-    return length(Vec2{machine.pos.x - shot.pos.x, machine.pos.z - shot.pos.z}) <
-               stats.radius * scale + radius &&
+    return length(ground(machine.pos - shot.pos)) < stats.radius * scale + radius &&
            machine.pos.y - 8 <= shot.pos.y &&
            shot.pos.y <= machine.pos.y + stats.height * scale + 8;
 }
 
 bool marine_is_touched(const Player& marine, const Projectile& shot, float radius) {
     const float feet = marine.pos.y - EYE_HEIGHT;
-    return marine.alive &&
-           length(Vec2{marine.pos.x - shot.pos.x, marine.pos.z - shot.pos.z}) <
-               radius + MARINE_RADIUS &&
+    return marine.alive && length(ground(marine.pos - shot.pos)) < radius + MARINE_RADIUS &&
            feet - 6 <= shot.pos.y && shot.pos.y <= feet + 62;
 }
 
 std::optional<size_t> touched_prop(const Level& level, const Projectile& shot, float radius) {
     return first_touched(level.props, [&](const Prop& prop) {
         if (!prop.standing || prop.radius <= 0) return false;
-        if (length(Vec2{prop.pos.x - shot.pos.x, prop.pos.z - shot.pos.z}) >= prop.radius + radius)
-            return false;
+        if (length(prop.pos - ground(shot.pos)) >= prop.radius + radius) return false;
         const float floor = level_floor_at(level, prop.pos);
         return floor - 6 <= shot.pos.y && shot.pos.y <= floor + prop.height + 6;
     });
@@ -170,12 +157,12 @@ std::optional<size_t> touched_prop(const Level& level, const Projectile& shot, f
 
 std::optional<uint64_t> touched_support(const Game& game, const Projectile& shot, float radius) {
     for (const HangingPoint& strut : hanging_points(game)) {
-        if (length(strut.point - place_of(shot)) < radius + STRUT_RADIUS) return strut.value;
+        if (length(strut.point - shot.pos) < radius + STRUT_RADIUS) return strut.value;
     }
     const std::vector<DropLoad>& loads = game.level.loads;
     for (size_t i = 0; i < loads.size(); ++i) {
         for (const auto& [support, point] : drop_load_support_points(loads[i], game.clock)) {
-            if (length(point - place_of(shot)) < radius + support_radius(loads[i]))
+            if (length(point - shot.pos) < radius + support_radius(loads[i]))
                 return i * 4 + support;
         }
     }
@@ -185,10 +172,10 @@ std::optional<uint64_t> touched_support(const Game& game, const Projectile& shot
 std::optional<TitanHit> touched_titan(const Game& game, const Projectile& shot, float radius,
                                       ProjectileMove& move) {
     constexpr float PROBE = 30;  // behind the shot
-    const Vec3 course = course_of(shot);
+    const Vec3 course = shot.dir;
     const float speed = length(course);
     const Vec3 direction = speed > 0 ? course * (1 / speed) : Vec3{0, 1, 0};
-    const Vec3 start = place_of(shot) - direction * PROBE;
+    const Vec3 start = shot.pos - direction * PROBE;
     const auto [titan, hit] = titans_ray_hit(game, start, direction, radius + PROBE);
     if (hit.kind == TitanRayKind::nothing) return {};
     move = {
@@ -210,9 +197,9 @@ void projectile_home(Game& game, size_t index) {
     if (shot.type != seeker || shot.age < HOMING_DELAY) return;
     const auto target = homing_target(game, shot);
     if (!target) return;
-    const Vec3 way = target->point - place_of(shot);
+    const Vec3 way = target->point - shot.pos;
     const Vec3 course =
-        turned_toward(course_of(shot), way * (1 / std::max(length(way), 1.0f)), target->turn);
+        turned_toward(shot.dir, way * (1 / std::max(length(way), 1.0f)), target->turn);
     shot.dir = course;
 }
 
@@ -261,14 +248,14 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
     if (nothing_yet() && !passes_props) hits.prop = touched_prop(game.level, shot, radius);
     if (nothing_yet() && shot.from_marine) {
         hits.eye = first_touched(game.level.eyes, [&](const Eye& eye) {
-            return length(eye.pos - place_of(shot)) < radius + EYE_RADIUS;
+            return length(eye.pos - shot.pos) < radius + EYE_RADIUS;
         });
         hits.support = touched_support(game, shot, radius);
     }
     if (nothing_yet()) hits.titan = touched_titan(game, shot, radius, move);
     if (!hits.titan && (!nothing_yet() || hits.support))
         move = {
-            true, ImpactPoint{place_of(shot), -course_of(shot)}
+            true, ImpactPoint{shot.pos, -shot.dir}
         };
     return hits;
 }

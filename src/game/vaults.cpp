@@ -21,7 +21,7 @@ constexpr float TIMER_LIMIT = 8;
 constexpr float INSPECT_TIME = 1.6f;
 
 bool is_in_reach(const Player& marine, Vec3 place, float radius) {
-    return marine.alive && length(Vec2{marine.pos.x - place.x, marine.pos.z - place.z}) < radius &&
+    return marine.alive && length(ground(marine.pos - place)) < radius &&
            std::abs(marine.pos.y - EYE_HEIGHT - place.y) < REACH_HEIGHT;
 }
 

@@ -11,10 +11,6 @@ namespace {
 
 constexpr float JUMP = 160;  // what moves farther in a tick was put there, it did not travel
 
-Vec3 place(const auto& thing) {
-    return thing.pos;
-}
-
 void place_set(auto& thing, Vec3 at) {
     thing.pos = at;
 }
@@ -41,7 +37,7 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
     if (!predicted && !known) return;
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const Vec3 now = place(marine);
+        const Vec3 now = marine.pos;
         saved.marines.push_back(now);
         if (predicted && i == game.local_index) {
             const PredictState& own = game.predict;
@@ -57,8 +53,8 @@ void machines_move(Game& game, float blend, PreviousState& saved) {
     if (before.size() != game.machines.size()) return;
     for (size_t i = 0; i < before.size(); ++i) {
         Machine& machine = game.machines[i];
-        saved.machines.push_back(place(machine));
-        place_set(machine, between(before[i], place(machine), blend));
+        saved.machines.push_back(machine.pos);
+        place_set(machine, between(before[i], machine.pos, blend));
     }
 }
 
@@ -73,10 +69,10 @@ float catch_radius_squared(const Projectile& shot) {
 }
 
 Vec3 place_before(const std::vector<Vec3>& before, const Projectile& shot) {
-    Vec3 nearest = place(shot);
+    Vec3 nearest = shot.pos;
     float best = std::nextafter(catch_radius_squared(shot), std::numeric_limits<float>::max());
     for (const Vec3 old : before) {
-        const float distance = distance_squared(old, place(shot));
+        const float distance = distance_squared(old, shot.pos);
         if (distance >= best) continue;
         best = distance;
         nearest = old;
@@ -86,7 +82,7 @@ Vec3 place_before(const std::vector<Vec3>& before, const Projectile& shot) {
 
 void shots_move(Game& game, float blend, PreviousState& saved) {
     for (Projectile& shot : game.projectiles) {
-        const Vec3 now = place(shot);
+        const Vec3 now = shot.pos;
         saved.projectiles.push_back(now);
         if (shot.predicted) {
             const float back = projectile_speed(shot) / 60 * (1 - blend);

@@ -482,7 +482,7 @@ StormExposure storm_exposure_at(const Storm& storm, Vec2 at) {
     const float band = ramp((ahead + 2100) / 600);
     float strength = 0.6f;
     for (const DangerPoint& point : storm.points) {
-        const float distance = length(Vec2{at.x - point.pos.x, at.z - point.pos.z});
+        const float distance = length(at - point.pos);
         strength = std::max(strength, 0.6f + 0.4f * ramp((point.radius + 200 - distance) / 400));
     }
     return {arrived * band * strength, band};

@@ -11,18 +11,11 @@
 
 namespace {
 
-Vec3 place_of(const Projectile& shot) {
-    return shot.pos;
-}
-Vec3 way_of(const Projectile& shot) {
-    return shot.dir;
-}
-
 // --- Machines' shots that were not there in the last frame ---
 
 bool was_there(const FxState& state, const Projectile& shot, float reach) {
     return std::ranges::any_of(state.shots, [&](const FxState::Shot& old) {
-        return old.type == shot.type && length(old.pos - place_of(shot)) < reach;
+        return old.type == shot.type && length(old.pos - shot.pos) < reach;
     });
 }
 
@@ -32,12 +25,12 @@ void birth_flashes(FxState& state, const Game& game, float seconds) {
         if (shot.from_marine || look.flash_size == 0) continue;
         const float speed = projectile_speed(shot);
         if (was_there(state, shot, speed * std::max(seconds, TICK) * 1.7f + 5)) continue;
-        const Vec3 start = place_of(shot) - way_of(shot) * (speed * std::min(shot.age, seconds));
-        fx_flash(state, start, look.flash_size, look.colour, 0.13f, way_of(shot));
+        const Vec3 start = shot.pos - shot.dir * (speed * std::min(shot.age, seconds));
+        fx_flash(state, start, look.flash_size, look.colour, 0.13f, shot.dir);
     }
     state.shots.clear();
     for (const Projectile& shot : game.projectiles)
-        if (!shot.from_marine) state.shots.push_back({shot.type, place_of(shot)});
+        if (!shot.from_marine) state.shots.push_back({shot.type, shot.pos});
 }
 
 // --- The other marines' weapons ---
@@ -113,7 +106,7 @@ void trails(FxState& state, const Game& game, float seconds) {
         const int puffs = std::min(truncate_to<int>(fx_draw(state) + flown / trail->spacing), 6);
         for (int i = 0; i < puffs; ++i) {
             const float behind = flown * float(i) / float(puffs) + 6;
-            puff_push(state, *trail, place_of(shot) - way_of(shot) * behind, way_of(shot));
+            puff_push(state, *trail, shot.pos - shot.dir * behind, shot.dir);
         }
     }
 }

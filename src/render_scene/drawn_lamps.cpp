@@ -11,10 +11,6 @@
 
 namespace {
 
-Vec3 colour_of(const Lamp& lamp) {
-    return lamp.colour;
-}
-
 Vec3 tinted(Vec3 colour, Vec3 tint) {
     return {colour.x * tint.x, colour.y * tint.y, colour.z * tint.z};
 }
@@ -26,7 +22,7 @@ void halo_push(SpritePass& pass, size_t index) {
     const float light = light_brightness(pass.game, index);
     const Vec3 tint = light_tint(pass.game, index);
     const Vec3 source = lamp_source(pass.game.level, lamp);
-    glow_push(pass.out, source, 0.75f * lamp.size, tinted(colour_of(lamp), tint),
+    glow_push(pass.out, source, 0.75f * lamp.size, tinted(lamp.colour, tint),
               0.8f * light * pass.look.halo_power);
     glow_push(pass.out, source, 0.3f * lamp.size,
               {1, 0.95f * std::max(tint.y, 0.5f), 0.85f * std::max(tint.z, 0.5f)}, 0.9f * light);
@@ -53,7 +49,7 @@ void beam_push(SpritePass& pass, size_t index) {
     const Vec3 across = unit(cross(aim, middle - pass.out.view.eye)) * width;
 
     constexpr float BRIGHTEST = 5;
-    const Vec3 colour = tinted(colour_of(lamp), light_tint(pass.game, index));
+    const Vec3 colour = tinted(lamp.colour, light_tint(pass.game, index));
     const Vec3 pale{std::min(colour.x / BRIGHTEST, 1.0f), std::min(colour.y / BRIGHTEST, 1.0f),
                     std::min(colour.z / BRIGHTEST, 1.0f)};
     const float power = 0.9f * light_brightness(pass.game, index) * pass.look.shaft_power;

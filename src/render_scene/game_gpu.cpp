@@ -21,7 +21,7 @@ float fraction(float value) {
 }
 
 float ground_distance(const Lamp& lamp, Vec2 at) {
-    return length(Vec2{lamp.pos.x - at.x, lamp.pos.z - at.z});
+    return length(ground(lamp.pos) - at);
 }
 
 // --- Gain ---

@@ -35,14 +35,10 @@ float turn_toward(float from, float to, float most) {
     return clamp(std::remainder(to - from, TAU), -most, most);
 }
 
-Vec3 eye_of(const Player& marine) {
-    return marine.pos;
-}
-
 // Before its eyes, or close enough to be heard.
 bool is_noticed(const Player& marine, Vec3 point) {
     constexpr float VIEW = 0.65f, HEARING = 200;
-    const Vec3 to = point - eye_of(marine);
+    const Vec3 to = point - marine.pos;
     const float off = std::abs(std::remainder(std::atan2(to.z, to.x) - marine.yaw, TAU));
     return off < VIEW || length(to) < HEARING;
 }
@@ -53,8 +49,8 @@ const Machine* nearest_seen(const Game& game, const Player& marine) {
     for (const Machine& machine : game.machines) {
         const Vec3 point = machine_aim_point(machine);
         if (!machine_can_be_hit(machine) || !is_noticed(marine, point)) continue;
-        const float distance = length(point - eye_of(marine));
-        if (distance >= best || !world_line_clear(game.level, eye_of(marine), point)) continue;
+        const float distance = length(point - marine.pos);
+        if (distance >= best || !world_line_clear(game.level, marine.pos, point)) continue;
         best = distance;
         nearest = &machine;
     }
@@ -128,7 +124,7 @@ bool is_safe_way(const Game& game, const Player& marine, const LocalInput& input
 
 void fight(LocalInput& input, const Game& game, const Player& marine, const Machine& machine,
            const PilotSkill& skill) {
-    const Vec3 to = machine_aim_point(machine) - eye_of(marine);
+    const Vec3 to = machine_aim_point(machine) - marine.pos;
     const float distance = std::hypot(to.x, to.z);
     const float yaw = std::atan2(to.z, to.x), pitch = std::atan2(to.y, distance);
     const float time = game.clock + 7 * skill.habit;
