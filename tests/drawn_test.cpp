@@ -6,8 +6,8 @@
 
 #include "enemies/enemies.h"
 #include "game/game.h"
-#include "render_scene/scene_static.h"
 #include "render_scene/shot_looks.h"
+#include "render_scene/sprites_build.h"
 #include "small_game.h"
 
 namespace {

@@ -6,9 +6,9 @@
 #include "game/sectors.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
-#include "render/flash_watch.h"
-#include "render/footfall.h"
 #include "render/render_resources.h"
+#include "render_scene/flash_watch.h"
+#include "render_scene/footfall.h"
 #include "render_scene/render_scene_pools.h"
 #include "small_game.h"
 

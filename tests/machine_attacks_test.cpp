@@ -5,10 +5,10 @@
 #include <string>
 
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/brain.h"
 #include "enemies/enemies.h"
 #include "enemies/zones.h"
-#include "game/combat.h"
 #include "game/shots.h"
 #include "small_game.h"
 

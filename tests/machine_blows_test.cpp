@@ -2,9 +2,9 @@
 
 #include <vector>
 
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "enemies/squad.h"
-#include "game/combat.h"
 #include "small_game.h"
 
 namespace {

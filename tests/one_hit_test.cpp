@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "enemies/damage.h"
+#include "enemies/dying.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
+#include "enemies/snake_hits.h"
 #include "enemies/zones.h"
-#include "game/combat.h"
-#include "game/dying.h"
-#include "game/parts.h"
-#include "game/snakes.h"
 #include "small_game.h"
 
 // A hit is handed from rule to rule. Each of them may take it, and only one.

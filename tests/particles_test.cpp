@@ -1,4 +1,4 @@
-#include "render/particles.h"
+#include "render_scene/particles.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "game/cycles.h"
+#include "game/shoulder.h"
 #include "levels/world.h"
 
 TEST(Sectors, EverySectorOfTheCampaignIsEntered) {

@@ -7,9 +7,9 @@
 
 #include "base/trig.h"
 #include "enemies/enemies.h"
+#include "enemies/machine.h"
 #include "enemies/snakes.h"
 #include "game/game_messages.h"
-#include "game/machine.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 

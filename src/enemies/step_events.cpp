@@ -5,6 +5,8 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
+#include "enemies/damage.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/snake_events.h"

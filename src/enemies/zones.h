@@ -7,7 +7,7 @@
 
 #include "base/few.h"
 #include "base/vectors.h"
-#include "game/machine.h"
+#include "enemies/machine.h"
 #include "rigs/rig.h"
 
 // The places on a machine that break off, or that hurt it most.

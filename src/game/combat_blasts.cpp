@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "enemies/damage.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
 #include "enemies/snakes.h"
 #include "enemies/titan_fight.h"
 #include "enemies/zones.h"
@@ -14,7 +16,6 @@
 #include "game/game_messages.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
-#include "game/parts.h"
 #include "game/scores.h"
 #include "levels/world.h"
 

@@ -11,11 +11,11 @@
 #include <string>
 #include <vector>
 
+#include "enemies/machine.h"
 #include "enemies/titans.h"
 #include "game/drawing.h"
 #include "game/hearing.h"
 #include "game/inputs.h"
-#include "game/machine.h"
 #include "game/player.h"
 #include "game/records.h"
 #include "levels/levels.h"

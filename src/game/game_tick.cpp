@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
+#include "enemies/dying.h"
+#include "enemies/lash.h"
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
 #include "game/drains.h"
-#include "game/dying.h"
 #include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
 #include "game/hides.h"
-#include "game/lash.h"
 #include "game/loot.h"
 #include "game/pools.h"
 #include "game/shots.h"

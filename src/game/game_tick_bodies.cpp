@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "enemies/parts.h"
 #include "game/game_tick.h"
-#include "game/parts.h"
 #include "levels/world.h"
 #include "rigs/ragdoll.h"
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "game/dying.h"
+#include "enemies/dying.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"

@@ -6,13 +6,13 @@
 
 #include "base/few.h"
 #include "base/hashes.h"
+#include "enemies/parts.h"
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/loot.h"
-#include "game/parts.h"
 #include "levels/world.h"
 
 // Props that are shot at: what they drop, and what falls with them.

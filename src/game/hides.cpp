@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "enemies/parts.h"
 #include "game/game_messages.h"
-#include "game/parts.h"
 #include "levels/world.h"
 
 namespace {

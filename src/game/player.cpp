@@ -6,10 +6,10 @@
 
 #include "base/numbers.h"
 #include "game/combat.h"
-#include "game/cycles.h"
 #include "game/game.h"
 #include "game/game_messages.h"
 #include "game/hides.h"
+#include "game/shoulder.h"
 #include "game/weapons.h"
 #include "levels/world.h"
 

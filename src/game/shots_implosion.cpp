@@ -6,7 +6,7 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
-#include "game/parts.h"
+#include "enemies/parts.h"
 #include "game/shots.h"
 #include "levels/world.h"
 

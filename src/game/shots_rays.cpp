@@ -3,17 +3,17 @@
 #include <cmath>
 
 #include "base/trig.h"
+#include "enemies/dying.h"
+#include "enemies/parts.h"
+#include "enemies/snake_hits.h"
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
-#include "game/dying.h"
 #include "game/event_kinds.h"
 #include "game/game_events.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
-#include "game/parts.h"
 #include "game/scores.h"
 #include "game/shots.h"
-#include "game/snakes.h"
 #include "game/weapons.h"
 
 // Shots that strike at once.

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/vectors.h"
-#include "game/machine.h"
+#include "enemies/machine.h"
 #include "game/player.h"
 #include "game/records.h"
 

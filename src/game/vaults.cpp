@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "game/cycles.h"
 #include "game/game_messages.h"
+#include "game/shoulder.h"
 #include "levels/world.h"
 
 namespace {

@@ -11,10 +11,10 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
-#include "game/parts.h"
+#include "enemies/parts.h"
+#include "enemies/snake_hits.h"
 #include "game/scores.h"
 #include "game/shots.h"
-#include "game/snakes.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "gfx/frame_camera.h"
 #include "gfx/gfx_between.h"
-#include "render/frame_camera.h"
 #include "render/frame_settings.h"
 #include "render/render_overlay.h"
 #include "render/render_passes.h"

@@ -10,10 +10,7 @@
 #include <string_view>
 
 #include "game/drawing.h"
-#include "render/flash_watch.h"
-#include "render/footfall.h"
 #include "render/frame_look.h"
-#include "render/particles.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
 #include "render/render_gloom.h"
@@ -24,6 +21,9 @@
 #include "render/render_targets.h"
 #include "render/render_times.h"
 #include "render/style_panel.h"
+#include "render_scene/flash_watch.h"
+#include "render_scene/footfall.h"
+#include "render_scene/particles.h"
 #include "render_scene/scene_dynamic.h"
 
 // The renderer draws the game through the graphics card. Main thread only.

@@ -11,10 +11,10 @@
 #include "render/render.h"
 #include "render/render_lights.h"
 #include "render/render_shadows.h"
-#include "render/weapon_sway.h"
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/render_scene_pools.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
+#include "render_scene/weapon_sway.h"
 #include "scene/scene_sight.h"
 
 namespace {

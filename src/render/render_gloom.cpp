@@ -8,7 +8,7 @@
 #include "game/game.h"
 #include "levels/world.h"
 #include "render/render.h"
-#include "render_scene/game_gpu.h"
+#include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "base/trig.h"
 #include "game/game.h"
 #include "render/render.h"
-#include "render_scene/game_gpu.h"
+#include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
 #include "scene/scene_sight.h"
 #include "textures/station_tex.h"

@@ -6,7 +6,7 @@
 #include "base/numbers.h"
 #include "game/event_kinds.h"
 #include "levels/world.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
-#include "game/combat.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 // Light that gathers where a machine's attack will come from, while it winds up.
 

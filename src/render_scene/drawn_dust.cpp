@@ -4,8 +4,8 @@
 
 #include "base/numbers.h"
 #include "levels/world.h"
-#include "render_scene/game_gpu.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/lamps_now.h"
+#include "render_scene/sprites_build.h"
 
 // Dust that drifts in the light of lamps near the eye. Nothing is simulated: the same mote is
 // always at the same place at the same time.

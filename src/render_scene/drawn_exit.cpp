@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "levels/world.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "game/vaults.h"
 #include "levels/world.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 #include "scene/scene_lights.h"
 
 // What shows from afar that there is something to be had: light on open vaults, glowing pickups.

@@ -3,8 +3,8 @@
 
 #include "base/numbers.h"
 #include "levels/world.h"
-#include "render_scene/game_gpu.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/lamps_now.h"
+#include "render_scene/sprites_build.h"
 #include "scene/scene_lights.h"
 
 // The glow of lamps, and their light in dusty air.

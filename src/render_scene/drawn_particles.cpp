@@ -4,7 +4,7 @@
 #include <compare>
 
 #include "base/numbers.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 // Acid and fire that burn on the floor: dark smoke that lies flat, a glow on it, small flames.
 

@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "render_scene/scene_static.h"
 #include "render_scene/shot_looks.h"
+#include "render_scene/sprites_build.h"
 
 namespace {
 

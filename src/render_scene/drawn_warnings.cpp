@@ -3,7 +3,7 @@
 
 #include "base/numbers.h"
 #include "levels/world.h"
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 // What tells a marine where to run and what to shoot.
 

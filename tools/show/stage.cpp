@@ -12,7 +12,7 @@
 #include "levels/world.h"
 #include "offscreen.h"
 #include "render/render_passes.h"
-#include "render/weapon_sway.h"
+#include "render_scene/weapon_sway.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "game/dying.h"
+#include "enemies/dying.h"
 
 #include <algorithm>
 #include <array>
@@ -11,6 +11,7 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
 #include "enemies/squad.h"
 #include "enemies/tactics.h"
 #include "game/combat.h"
@@ -19,7 +20,6 @@
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/loot.h"
-#include "game/parts.h"
 #include "game/scores.h"
 #include "levels/world.h"
 

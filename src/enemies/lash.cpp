@@ -1,7 +1,7 @@
-#include "game/lash.h"
+#include "enemies/lash.h"
 
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
-#include "game/combat.h"
 
 void lashes_step(Game&) {}
 

@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "game/event_kinds.h"
 #include "levels/world.h"
-#include "render/particles.h"
+#include "render_scene/particles.h"
 #include "scene/scene.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <ranges>
 
 #include "game/event_kinds.h"
-#include "render/particles.h"
+#include "render_scene/particles.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "base/numbers.h"
 #include "levels/world.h"
-#include "render/particles.h"
+#include "render_scene/particles.h"
 
 namespace {
 

@@ -5,13 +5,14 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "enemies/lash.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
 #include "game/hazards.h"
-#include "game/lash.h"
 #include "levels/world.h"
 
 // The attacks of machines that strike along a line: slugs, lightning, and the lasher's rope.

@@ -1,4 +1,4 @@
-#include "render/frame_camera.h"
+#include "gfx/frame_camera.h"
 
 #include <algorithm>
 #include <cmath>

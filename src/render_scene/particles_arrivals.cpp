@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "render/particles.h"
+#include "render_scene/particles.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "render/weapon_sway.h"
+#include "render_scene/weapon_sway.h"
 
 #include <algorithm>
 #include <array>

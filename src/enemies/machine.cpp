@@ -1,4 +1,4 @@
-#include "game/machine.h"
+#include "enemies/machine.h"
 
 #include <algorithm>
 #include <array>

@@ -5,10 +5,11 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
-#include "game/combat.h"
 #include "game/game_events.h"
+#include "game/shots.h"
 #include "levels/world.h"
 
 // The attacks of machines that fly: aimed at somebody, lobbed, or fallen from the sky.

@@ -3,6 +3,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "game/combat.h"

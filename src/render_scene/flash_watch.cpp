@@ -1,4 +1,4 @@
-#include "render/flash_watch.h"
+#include "render_scene/flash_watch.h"
 
 #include <algorithm>
 

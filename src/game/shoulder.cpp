@@ -1,4 +1,4 @@
-#include "game/cycles.h"
+#include "game/shoulder.h"
 
 #include <fmt/format.h>
 
@@ -11,14 +11,14 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
+#include "enemies/snake_hits.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
-#include "game/parts.h"
 #include "game/scores.h"
 #include "game/sectors.h"
 #include "game/shots.h"
-#include "game/snakes.h"
 #include "game/weapons.h"
 
 namespace {

@@ -1,10 +1,11 @@
 #include <algorithm>
 
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
 #include "enemies/squad.h"
 #include "game/combat.h"
-#include "game/parts.h"
 #include "levels/world.h"
 
 namespace {

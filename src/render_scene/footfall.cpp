@@ -1,4 +1,4 @@
-#include "render/footfall.h"
+#include "render_scene/footfall.h"
 
 #include <algorithm>
 #include <cmath>

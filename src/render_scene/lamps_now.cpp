@@ -1,4 +1,4 @@
-#include "render_scene/game_gpu.h"
+#include "render_scene/lamps_now.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "game/parts.h"
+#include "enemies/parts.h"
 
 #include <algorithm>
 #include <array>
@@ -7,14 +7,15 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/damage.h"
+#include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "enemies/snake_hits.h"
 #include "enemies/zones.h"
 #include "game/combat.h"
-#include "game/dying.h"
 #include "game/game_events.h"
 #include "game/scores.h"
-#include "game/snakes.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "game/game.h"
-#include "render/particles.h"
+#include "render_scene/particles.h"
 #include "render_scene/scene_dynamic.h"
 
 // Dust under the feet of machines and titans, behind those that rush, and where bodies fall.

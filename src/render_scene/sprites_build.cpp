@@ -1,4 +1,4 @@
-#include "render_scene/scene_static.h"
+#include "render_scene/sprites_build.h"
 
 void scene_build_static(const Game& game, std::span<const FxParticle> particles,
                         const DynamicSceneResult& moving, const SpriteLook& look,

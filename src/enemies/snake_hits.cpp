@@ -1,4 +1,4 @@
-#include "game/snakes.h"
+#include "enemies/snake_hits.h"
 
 #include <algorithm>
 #include <bit>
@@ -9,15 +9,16 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/damage.h"
+#include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "enemies/parts.h"
 #include "enemies/snakes.h"
 #include "enemies/zones.h"
 #include "game/combat.h"
-#include "game/dying.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
-#include "game/parts.h"
 
 namespace {
 

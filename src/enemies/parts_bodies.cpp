@@ -4,9 +4,9 @@
 
 #include "base/trig.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
 #include "enemies/zones.h"
 #include "game/combat.h"
-#include "game/parts.h"
 #include "game/settings.h"
 
 // Dead machines as ragdolls.

@@ -2,10 +2,10 @@
 #include <string_view>
 
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/zones.h"
-#include "game/combat.h"
 #include "levels/world.h"
 
 // Where the shots of a machine come from.

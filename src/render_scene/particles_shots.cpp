@@ -6,7 +6,7 @@
 #include "game/event_kinds.h"
 #include "game/shots.h"
 #include "levels/world.h"
-#include "render/particles.h"
+#include "render_scene/particles.h"
 #include "render_scene/shot_looks.h"
 
 namespace {
