@@ -1,4 +1,4 @@
-#include "game/baked_light.h"
+#include "gfx/baked_light.h"
 
 #include <gtest/gtest.h>
 
@@ -11,14 +11,15 @@ constexpr std::string_view MAP = "#######/#.2+.##/######./#######";
 
 struct Baked {
     Game game = game_from_map(MAP);
+    View view{};
 
     explicit Baked(std::vector<Lamp> lamps) {
         game.level.lamps = std::move(lamps);
-        textures_rebuild_and_bake(game);
+        textures_rebuild_and_bake(view, game);
     }
     // Slots: 0 floor, 1 ceiling, then wall, riser and upper wall to +x -x +z -z.
     const LightGrid* grid(Cell cell, size_t slot) const {
-        const Canvas& canvas = game.view.canvas;
+        const Canvas& canvas = view.canvas;
         const uint32_t at = canvas.light_grid_index[14 * world_index(game.level, cell) + slot];
         return at == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[at];
     }
@@ -85,9 +86,10 @@ TEST(BakedLight, LeavesOutWhatALiftMoves) {
     Game game = game_from_map("......");
     game.level.lifts.push_back({.cx = 1, .cz = 0, .to = 96});
     level_link_cells(game.level);
-    textures_rebuild_and_bake(game);
+    View view;
+    textures_rebuild_and_bake(view, game);
     std::string floors;
     for (size_t cell = 0; cell < 6; ++cell)
-        floors += game.view.canvas.light_grid_index[14 * cell] == NO_LIGHT_GRID ? '-' : 'x';
+        floors += view.canvas.light_grid_index[14 * cell] == NO_LIGHT_GRID ? '-' : 'x';
     EXPECT_EQ(floors, "---xxx");
 }

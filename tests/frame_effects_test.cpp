@@ -47,12 +47,15 @@ TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {
     };
     for (const auto& [map, happens, flashes] : cases) {
         Game game = game_from_map(map);
-        frame_mark_visible_cells(game);
-        const Player& marine = game.players[0];
+        View view;
+        view.camera = {.eye = game.players[0].pos, .focal = 1};
+        view.canvas = canvas_new(2, 2);
+        frame_mark_visible_cells(view, game.level);
+        const SceneView seen{.eye = view.camera.eye, .visibility = view.visibility};
         FlashWatch watch;
         const auto step = [&] {
             game.clock += 0.02f;
-            flash_watch_step(watch, game, marine.pos, 1.6f);
+            flash_watch_step(watch, game, seen, 1.6f);
             return flash_watch_level(watch, game.clock) > 0;
         };
         EXPECT_FALSE(step());

@@ -15,7 +15,7 @@ struct TestRun {
     FrameOutput step(double seconds, FrameInput input = {.active = true}) {
         now = instant_after(now, seconds);
         FrameOutput out = frame_step(app, std::move(input), nullptr, now);
-        ticks += app.game.view.profiler.ticks;
+        ticks += app.view.profiler.ticks;
         return out;
     }
     FrameOutput press(std::initializer_list<Key> keys) {

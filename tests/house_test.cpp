@@ -24,8 +24,8 @@ constexpr size_t PLATFORM_ROW = 3;
 
 // Headers with nothing but shared records are open to everybody.
 const std::set<std::string> RECORDS = {
-    "levels/levels.h", "game/player.h",    "enemies/machine.h", "game/records.h", "game/game.h",
-    "game/inputs.h",   "game/snapshot.h",  "game/drawing.h",    "game/hearing.h", "game/settings.h",
+    "levels/levels.h", "game/player.h",    "enemies/machine.h", "game/records.h",
+    "game/game.h",     "game/inputs.h",    "game/snapshot.h",   "game/settings.h",
     "enemies/spine.h", "enemies/titans.h", "enemies/kinds.h",
 };
 

@@ -50,27 +50,28 @@ TEST(HudPanels, ABannerHasTextOnlyWhileItIsOpen) {
 
 TEST(HudLabels, MatesWhoAreDownAreMarkedWhereTheyLieOrAtTheEdge) {
     Game game = game_from_map("M....M");
-    game.view.canvas = canvas_new(320, 200);
-    game.view.camera = {.focal = 160, .centre_x = 160, .centre_y = 100};
+    const Canvas page = canvas_new(320, 200);
+    View view;
+    view.camera = {.focal = 160, .centre_x = 160, .centre_y = 100};
     Player& mate = game.players[1];
     mate.bleed_out = 10;
     const Player& own = game.players[0];
-    game.view.camera.eye = own.pos;
+    view.camera.eye = own.pos;
 
-    const auto ahead = hud_collect_downed_mate_markers(game, 0);
+    const auto ahead = hud_collect_downed_mate_markers(page, view, game, 0);
     ASSERT_EQ(ahead.size(), 1u);
     EXPECT_TRUE(ahead[0].on_screen);
     EXPECT_EQ(ahead[0].x, 160);
     EXPECT_EQ(ahead[0].distance, 10);
 
     mate.pos.x = own.pos.x - 200;
-    const auto behind = hud_collect_downed_mate_markers(game, 0);
+    const auto behind = hud_collect_downed_mate_markers(page, view, game, 0);
     EXPECT_FALSE(behind[0].on_screen);
     EXPECT_GT(behind[0].y, 100);
 
     mate.pos.x = own.pos.x;
     mate.pos.z = own.pos.z + 200;
-    const auto aside = hud_collect_downed_mate_markers(game, 0);
+    const auto aside = hud_collect_downed_mate_markers(page, view, game, 0);
     const float arrow = aside[0].x + 24 * std::cos(aside[0].angle);
     EXPECT_GT(arrow, 300);
     EXPECT_LE(arrow, 320);

@@ -30,7 +30,7 @@ struct TestTitle {
         return frame_step(app, input, look, now);
     }
     std::string chosen() const {
-        const MenuView& view = app.game.hud.menu_view.value();
+        const MenuView& view = app.view.menu_view.value();
         return view.items[view.selected].label;
     }
     // Goes down to the item and enters it.
@@ -85,12 +85,12 @@ TEST(Menu, ARunBeginsAndIsLeftOnlyWhenConfirmed) {
     EXPECT_TRUE(title.app.demo_bot);
     title.enter("NEW GAME");
     EXPECT_FALSE(title.app.demo_bot);
-    EXPECT_FALSE(title.app.game.hud.menu_view);
+    EXPECT_FALSE(title.app.view.menu_view);
 
     title.press(Key::escape);
     EXPECT_EQ(title.chosen(), "RESUME");
     EXPECT_FALSE(title.enter("QUIT").quit);
-    EXPECT_EQ(title.app.game.hud.menu_view->title, "QUIT THE GAME?");
+    EXPECT_EQ(title.app.view.menu_view->title, "QUIT THE GAME?");
     title.enter("NO");
     EXPECT_EQ(title.chosen(), "QUIT");
     title.enter("QUIT");
@@ -125,7 +125,11 @@ TEST(Menu, AMouseThatRestsWhileANameIsTypedChoosesNothing) {
 
 TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
     const size_t items = menu_build_items({.page = MenuPage::sectors, .progress = 10}).size();
-    for (const Vec2 window : {Vec2{1280, 800}, {800, 600}, {1920, 1080}}) {
+    for (const Vec2 window : {
+             Vec2{1280, 800 },
+             {800,  600 },
+             {1920, 1080}
+    }) {
         std::set<size_t> rows;
         for (float y = 0; y < window.z; ++y) {
             if (const auto row = menu_pointer(window, {window.x / 2, y}, items).row)

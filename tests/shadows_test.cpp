@@ -93,8 +93,9 @@ TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
     renderer->knobs = KNOBS_FULL;
     constexpr std::string_view MAP = "...../...../..M../...../.....";
     Game game = game_from_map(MAP);
+    View view = view_new();
     lamp_hang(game, map_spot(MAP, 'M'));
-    renderer_draw_frame(*renderer, game);
+    renderer_draw_frame(*renderer, view, game);
 
     SceneBuilder& models = renderer->frame.models;
     const Vec3 lamp = renderer->frame.lights[0].pos;
@@ -115,7 +116,7 @@ TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
         }
     }
     render_frame_send(*renderer);
-    render_shadows_prepare(*renderer, game);
+    render_shadows_prepare(*renderer, view.visible_cells);
     const gpu::Held<gpu::CommandEncoder> encoder =
         gpu::device_create_command_encoder(renderer->card.device, {});
     render_shadows_draw(*renderer, encoder);
@@ -130,6 +131,7 @@ TEST(Shadows, FollowADoorAndAreOnlyDrawnWhenItMoves) {
     renderer->knobs = KNOBS_FULL;
     constexpr std::string_view MAP = "#######/#..#..#/#.M+..#/#..#..#/#######";
     Game game = game_from_map(MAP);
+    View view = view_new();
     const Vec2 lamp = map_spot(MAP, 'M');
     lamp_hang(game, lamp);
     const Vec3 beside{lamp.x, 50, lamp.z + 64};
@@ -138,7 +140,7 @@ TEST(Shadows, FollowADoorAndAreOnlyDrawnWhenItMoves) {
 
     const auto shown = [&](float openness) {
         game.level.doors[0].openness = openness;
-        renderer_draw_frame(*renderer, game);
+        renderer_draw_frame(*renderer, view, game);
         return lit(*renderer, {beside, behind, beyond_the_wall});
     };
     EXPECT_EQ(shown(0), "*..");

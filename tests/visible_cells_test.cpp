@@ -9,17 +9,18 @@
 namespace {
 
 // The marine looks along x, a quarter turn wide.
-void camera_place(Game& game) {
-    const Player& marine = game.players[0];
-    game.view.canvas = canvas_new(320, 200);
-    game.view.camera = {.eye = marine.pos, .focal = 160};
+View view_of(const Player& marine) {
+    View view;
+    view.canvas = canvas_new(320, 200);
+    view.camera = {.eye = marine.pos, .focal = 160};
+    return view;
 }
 
-std::string seen_cells(const Game& game) {
+std::string seen_cells(const View& view, size_t width) {
     std::string map;
-    for (size_t i = 0; i < game.view.visibility.size(); ++i) {
-        if (i > 0 && i % game.level.width == 0) map += '/';
-        map += game.view.visibility[i] ? 'o' : '.';
+    for (size_t i = 0; i < view.visibility.size(); ++i) {
+        if (i > 0 && i % width == 0) map += '/';
+        map += view.visibility[i] ? 'o' : '.';
     }
     return map;
 }
@@ -34,38 +35,38 @@ TEST(VisibleCells, WallsEndTheViewAndDoorsDoNot) {
     };
     for (const auto& [map, seen] : cases) {
         Game game = game_from_map(map);
-        camera_place(game);
-        frame_mark_visible_cells(game);
-        EXPECT_EQ(seen_cells(game), seen) << map;
+        View view = view_of(game.players[0]);
+        frame_mark_visible_cells(view, game.level);
+        EXPECT_EQ(seen_cells(view, game.level.width), seen) << map;
     }
 }
 
 TEST(VisibleCells, TheNearestComesFirstAndTheFarthestIsFifteenCellsAway) {
     Game game = game_from_map("M" + std::string(30, '.'));
-    camera_place(game);
-    frame_mark_visible_cells(game);
-    ASSERT_EQ(game.view.visible_cells.size(), 17);
-    for (int i = 0; i < 17; ++i) EXPECT_EQ(game.view.visible_cells[size_t(i)].x, i);
-    EXPECT_TRUE(near_visible_cell(game, {17.5f * CELL_SIZE, 10}));
-    EXPECT_FALSE(near_visible_cell(game, {18.5f * CELL_SIZE, 10}));
+    View view = view_of(game.players[0]);
+    frame_mark_visible_cells(view, game.level);
+    ASSERT_EQ(view.visible_cells.size(), 17);
+    for (int i = 0; i < 17; ++i) EXPECT_EQ(view.visible_cells[size_t(i)].x, i);
+    EXPECT_TRUE(near_visible_cell(view.visibility, game.level, {17.5f * CELL_SIZE, 10}));
+    EXPECT_FALSE(near_visible_cell(view.visibility, game.level, {18.5f * CELL_SIZE, 10}));
 
-    game.view.camera.sin_pitch = 1;  // straight up: all around
-    game.view.camera.cos_pitch = 0;
-    game.view.camera.eye.x = 20.5f * CELL_SIZE;
-    frame_mark_visible_cells(game);
-    EXPECT_TRUE(game.view.visibility[5]);
-    game.view.camera.eye.x = -10;
-    frame_mark_visible_cells(game);
-    EXPECT_TRUE(game.view.visible_cells.empty());
+    view.camera.sin_pitch = 1;  // straight up: all around
+    view.camera.cos_pitch = 0;
+    view.camera.eye.x = 20.5f * CELL_SIZE;
+    frame_mark_visible_cells(view, game.level);
+    EXPECT_TRUE(view.visibility[5]);
+    view.camera.eye.x = -10;
+    frame_mark_visible_cells(view, game.level);
+    EXPECT_TRUE(view.visible_cells.empty());
 }
 
 TEST(VisibleCells, WhatShinesIsALight) {
     Game game = game_from_map("MV.P.");
-    camera_place(game);
+    View view = view_of(game.players[0]);
     const auto lights = [&] {
-        game.view.canvas.lights.clear();
-        frame_gather_lights(game, 0);
-        return game.view.canvas.lights.size();
+        view.canvas.lights.clear();
+        frame_gather_lights(view, game, 0);
+        return view.canvas.lights.size();
     };
     EXPECT_EQ(lights(), 2) << "the view and the pad; the vault is shut";
     game.level.vaults[0].state = VaultState::open;
@@ -76,7 +77,7 @@ TEST(VisibleCells, WhatShinesIsALight) {
         {.age = 0.3f, .life = 0.3f}
     };
     EXPECT_EQ(lights(), 6);
-    const CanvasLight& flash = game.view.canvas.lights[1];
+    const CanvasLight& flash = view.canvas.lights[1];
     EXPECT_FLOAT_EQ(flash.colour.x, 0.75f);
     EXPECT_FLOAT_EQ(flash.pos.x, game.players[0].pos.x + 22);
 }

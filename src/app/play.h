@@ -11,6 +11,7 @@
 #include "bot/bot.h"
 #include "game/game.h"
 #include "game/inputs.h"
+#include "gfx/view.h"
 #include "hud/menu.h"
 #include "net/net.h"
 #include "platform/window.h"
@@ -47,6 +48,7 @@ struct FrameOutput {
 
 struct App {
     Game game{};
+    View view = view_new();
     Net net{};
     MenuState menu{};
     NetRole launch_role{};               // for later runs

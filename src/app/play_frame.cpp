@@ -40,16 +40,15 @@ bool game_has_keys(const App& app) {
 // Milliseconds of one phase, while somebody looks at them.
 class PhaseClock {
 public:
-    PhaseClock(Game& measured, Phase of) : game(measured), phase(of) {
-        if (game.view.profiler.on) start = instant_now();
+    PhaseClock(ProfilerStats& measured, Phase of) : stats(measured), phase(of) {
+        if (stats.on) start = instant_now();
     }
     ~PhaseClock() {
-        ProfilerStats& stats = game.view.profiler;
         if (stats.on) stats.phase_ms[phase] += 1000 * seconds_between(start, instant_now());
     }
 
 private:
-    Game& game;
+    ProfilerStats& stats;
     Phase phase;
     Instant start{};
 };
@@ -122,7 +121,7 @@ Vec2 mouse_turn(const LookPanel* look) {
 // The own marine's controls for the whole frame. The look panel leaves it walking, but needs the
 // arrow keys and the wheel.
 LocalInput controls_step(App& app, const FrameInput& input, const LookPanel* look, double seconds) {
-    const PhaseClock clock(app.game, PHASE_INPUT);
+    const PhaseClock clock(app.view.profiler, PHASE_INPUT);
     const bool has_arrows = !app.panel_open;
     app.net.talk.held =
         is_held(input, Key::v) && input.active && game_has_keys(app) && !app.demo_bot;
@@ -148,7 +147,7 @@ LocalInput controls_step(App& app, const FrameInput& input, const LookPanel* loo
 }
 
 void network_step(App& app, double seconds, Instant now) {
-    const PhaseClock clock(app.game, PHASE_NET);
+    const PhaseClock clock(app.view.profiler, PHASE_NET);
     net_tick(app.net, app.game, now, std::max(app.speed * float(seconds), TICK));
 }
 
@@ -184,7 +183,7 @@ void tick_play(App& app, LocalInput input) {
 // The turn of the view is spread evenly, so that it stays smooth; what the frame's ticks do not
 // take waits for the next ones.
 void ticks_play(App& app, LocalInput input, uint32_t ticks) {
-    const PhaseClock clock(app.game, PHASE_TICKS);
+    const PhaseClock clock(app.view.profiler, PHASE_TICKS);
     app.pending_turn += input.yaw_change * app.speed;
     app.pending_wheel = clamp(app.pending_wheel + input.wheel, -MOST_WHEEL_STEPS, MOST_WHEEL_STEPS);
     if (ticks == 0) return;
@@ -197,12 +196,12 @@ void ticks_play(App& app, LocalInput input, uint32_t ticks) {
 }
 
 void sends_step(App& app, Instant now) {
-    const PhaseClock clock(app.game, PHASE_SENDS);
+    const PhaseClock clock(app.view.profiler, PHASE_SENDS);
     net_send_step(app.net, app.game, app.last_input, now);
 }
 
 void zoom_change(App& app, int change, FrameOutput& out) {
-    const bool is_map = app.game.hud.map_open;
+    const bool is_map = app.view.map_open;
     const uint8_t levels = is_map ? MAP_ZOOM_LEVELS : RADAR_ZOOM_LEVELS;
     uint8_t& zoom = is_map ? app.zoom.map : app.zoom.radar;
     const uint8_t before = zoom;
@@ -213,12 +212,11 @@ void zoom_change(App& app, int change, FrameOutput& out) {
 }
 
 void map_step(App& app, const FrameInput& input, FrameOutput& out) {
-    Game& game = app.game;
-    game.hud.map_open = is_held(input, Key::tab) && game_has_keys(app);
+    app.view.map_open = is_held(input, Key::tab) && game_has_keys(app);
     if (game_has_keys(app) && is_pressed(app, input, Key::plus)) zoom_change(app, 1, out);
     if (game_has_keys(app) && is_pressed(app, input, Key::minus)) zoom_change(app, -1, out);
-    game.hud.radar_zoom = app.zoom.radar;
-    game.hud.map_zoom = app.zoom.map;
+    app.view.radar_zoom = app.zoom.radar;
+    app.view.map_zoom = app.zoom.map;
 }
 
 std::string client_text(const Net& net, const NetClient& client) {
@@ -297,7 +295,7 @@ void escape_step(App& app, const FrameInput& input, FrameOutput& out) {
 }
 
 void profiler_step(App& app, const FrameInput& input, LookPanel* look) {
-    ProfilerStats& stats = app.game.view.profiler;
+    ProfilerStats& stats = app.view.profiler;
     profiler_begin_frame(stats);
     if (!is_pressed(app, input, Key::f10)) return;
     if (!look) return profiler_toggle(stats);
@@ -335,16 +333,16 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
     sends_step(app, now);
 
     map_step(app, input, out);
-    app.game.view.tick_blend = float(clamp(app.tick_accumulator / double(TICK), 0, 1));
-    app.game.view.profiler.ticks = ticks;
+    app.view.tick_blend = float(clamp(app.tick_accumulator / double(TICK), 0, 1));
+    app.view.profiler.ticks = ticks;
     title_step(app, seconds, ticks, out);
     if (app.demo_bot) {
         demo_step(app, seconds);
     } else {
         progress_step(app, out);
     }
-    app.game.hud.menu_view.reset();
-    if (app.menu.open) app.game.hud.menu_view = menu_view(app.menu, app.demo_bot.has_value());
+    app.view.menu_view.reset();
+    if (app.menu.open) app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
     app.keys_before = keys;
     return out;
 }

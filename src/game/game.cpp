@@ -7,8 +7,6 @@
 
 void game_step(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs,
                const AfterTick& after) {
-    game.ears.fire = local.fire;
-    game.ears.use = local.use;
     game_tick_update(game, local, inputs);
     fog_step(game);
     cycle_banner_step(game);

@@ -13,8 +13,6 @@
 
 #include "enemies/machine.h"
 #include "enemies/titans.h"
-#include "game/drawing.h"
-#include "game/hearing.h"
 #include "game/inputs.h"
 #include "game/player.h"
 #include "game/records.h"
@@ -22,7 +20,6 @@
 #include "rigs/mesh.h"
 #include "rigs/ragdoll.h"
 #include "rigs/rig.h"
-#include "textures/texture.h"
 
 constexpr float TICK = 1.0f / 60;
 
@@ -130,13 +127,6 @@ struct HudState {
     uint8_t titan_hint_mask = 0;
     float shake = 0;  // 0..1, falls by 2.2 a second
     ScreenFlash flash{};
-    std::optional<MenuView> menu_view{};
-    std::optional<SectorCard> sector_card{};
-    MapRadarState map_radar{};
-    bool map_open = false;
-    uint8_t radar_zoom = 0;
-    uint8_t map_zoom = 0;
-    VoiceChatState voice{};
 };
 
 struct Cheats {
@@ -145,25 +135,6 @@ struct Cheats {
     bool used = false;
     uint8_t map_reveal = 0;  // 0..2
     size_t arena_spawned = 0;
-};
-
-// Drawing state that outlives a frame.
-struct ViewState {
-    bool shadows_on = true;
-    Canvas canvas{};
-    FrameCamera camera{};
-    std::optional<CameraOverride> camera_override{};
-    std::optional<CameraSide> camera_side{};
-    float tick_blend = 1;  // 0..1 between the last two ticks
-    PreviousState previous{};
-    std::vector<uint8_t> visibility{};  // per cell
-    std::vector<VisibleCell> visible_cells{};
-    std::vector<SpriteListEntry> sprite_list{};
-    std::vector<Vec3> skin_positions{};
-    std::vector<Vec3> skin_normals{};
-    std::vector<MarineAimRay> aim_rays{};
-    std::vector<MarineLabelAnchor> label_anchors{};
-    ProfilerStats profiler{};
 };
 
 // A client plays its own marine ahead of the host.
@@ -193,7 +164,6 @@ struct PredictState {
 // The whole running game. It is moved, never copied.
 struct Game {
     Level level{};
-    TextureSet textures{};
     // The content of the process, shared by every game.
     std::span<const Model> models{};  // 0..3 marines, 4..43 ten groups of four frames, 44..50
                                       // props, 51..55 weapons
@@ -219,6 +189,8 @@ struct Game {
     uint32_t particle_counter = 0;
     std::vector<Ragdoll> ragdolls{};
     std::vector<PowerCut> power_cuts{};
+    std::vector<Thud> thuds{};  // of this tick, at most 16
+    PreviousState previous{};
 
     float clock = 0;
     uint32_t cycle = 1;
@@ -240,8 +212,6 @@ struct Game {
     uint32_t rng = 0;  // xorshift32
 
     Fog fog{};
-    EarsState ears{};
-    MusicState music{};
     bool is_predicted = false;  // a client's game
     PredictState predict{};
 
@@ -251,12 +221,11 @@ struct Game {
     HarmSource harm{};
     HudState hud{};
     Cheats cheat{};
-    ViewState view{};
 };
 
 // Called at the end of each tick with the finished game: music and hearing lie above the
 // simulation.
-using AfterTick = std::function<void(Game&)>;
+using AfterTick = std::function<void(const Game&)>;
 
 // A new run in sector 0 with one marine of that id.
 Game game_new(uint8_t local_id);

@@ -29,16 +29,6 @@ std::vector<SkyStar> stars_new(uint32_t& rng) {
     return stars;
 }
 
-// The software picture is a multiple of 320 x 200.
-void picture_size(ViewState& view) {
-    const auto width = float(320 * PICTURE_SCALE), height = float(200 * PICTURE_SCALE);
-    const float half_view = float(SCREEN_SETTINGS.fov) * 0.5f * 0.017453292f;
-    view.canvas = canvas_new(320 * PICTURE_SCALE, 200 * PICTURE_SCALE);
-    view.camera.focal = width * 0.66f * 0.753554f / (sine(half_view) / cosine(half_view));
-    view.camera.centre_x = width / 2;
-    view.camera.centre_y = height / 2;
-}
-
 }  // namespace
 
 Game game_new(uint8_t local_id) {
@@ -47,7 +37,6 @@ Game game_new(uint8_t local_id) {
     game.stars = stars_new(game.rng);
     game.models = models_shared();
     game.rigs = rigs_shared();
-    picture_size(game.view);
     game.particles.reserve(MAX_PARTICLES);
     game.predict.enabled = GAME_SWITCHES.predict;
     game.predict.log = GAME_SWITCHES.predict_log;

@@ -85,7 +85,7 @@ bool is_carried(const Level& level, const Ragdoll& ragdoll) {
 }  // namespace
 
 void game_save_previous_positions(Game& game) {
-    PreviousState& previous = game.view.previous;
+    PreviousState& previous = game.previous;
     previous = {.marines = places_of(game.players),
                 .machines = places_of(game.machines),
                 .projectiles = places_of(game.projectiles)};

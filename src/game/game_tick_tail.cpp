@@ -35,11 +35,10 @@ Thud ragdoll_thud(const Level& level, const Ragdoll& ragdoll) {
 
 // Bodies that strike the ground are heard.
 void ragdoll_thuds_note(Game& game) {
+    game.thuds.clear();
     for (const Ragdoll& ragdoll : game.ragdolls) {
-        if (!ragdoll.impact_flag) continue;
-        game.ears.has_thuds = true;
-        if (game.ears.thuds.size() < MAX_THUDS)
-            game.ears.thuds.push_back(ragdoll_thud(game.level, ragdoll));
+        if (ragdoll.impact_flag && game.thuds.size() < MAX_THUDS)
+            game.thuds.push_back(ragdoll_thud(game.level, ragdoll));
     }
 }
 

@@ -6,6 +6,19 @@
 
 #include "game/game.h"
 
+struct KitClip {
+    const Rig* rig = nullptr;
+    size_t clip = 0;
+};
+
+// Where the idle clip of each kit is, so that its events are heard and seen once.
+struct KitClipCache {
+    std::vector<KitClip> clips{};
+    bool built = false;
+    uint32_t sector = 0;
+    float clock = 0;
+};
+
 // Machinery of the sector runs one clip for ever, and some clips have events: a press strikes, a
 // torch sparks. Who hears or sees them asks once a tick or frame.
 

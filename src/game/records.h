@@ -414,3 +414,26 @@ struct Fog {
     uint32_t reveal_count = 0;
     uint16_t local_room = 0;
 };
+
+struct ParticlePlace {
+    Vec3 pos{};
+    Vec3 angles{};
+};
+
+// Where things were a tick ago, to draw them between two ticks.
+struct PreviousState {
+    std::vector<Vec3> marines{};
+    std::vector<Vec3> machines{};
+    std::vector<Vec3> projectiles{};
+    std::vector<ParticlePlace> particles{};
+    std::vector<float> doors{};
+    std::vector<float> lifts{};
+};
+
+// A body that has just struck the ground.
+struct Thud {
+    Vec3 point{};
+    float mass = 0;
+    float impact = 0;
+    bool in_liquid = false;
+};

@@ -29,6 +29,14 @@ void secrets_count(Game& game);
 // Of common machines, champions and bosses.
 uint32_t kills_of(const MarineStats& marine);
 
+// A distinction at the end of a sector.
+struct AwardLine {
+    std::string name{};  // of the marine, where it is shown
+    std::string_view title{};
+    uint8_t id = 0;
+    std::string value{};
+};
+
 // The distinctions at the end of a sector, at most six.
 std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list);
 

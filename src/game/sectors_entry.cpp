@@ -9,7 +9,6 @@
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"
 #include "enemies/titans.h"
-#include "game/baked_light.h"
 #include "game/downed.h"
 #include "game/game_messages.h"
 #include "game/sectors.h"
@@ -179,19 +178,6 @@ void titans_place(Game& game) {
     titan_rigs_pose(game);
 }
 
-void view_reset(Game& game) {
-    game.view.previous = {};
-    if (game.players.empty()) return;
-    FrameCamera& camera = game.view.camera;
-    camera.pitch = camera.sin_pitch = 0;
-    camera.cos_pitch = 1;
-    camera.yaw = game.players[game.local_index].yaw;
-    camera.forward.x = cosine(camera.yaw);
-    camera.forward.z = sine(camera.yaw);
-    camera.right.x = -camera.forward.z;
-    camera.right.z = camera.forward.x;
-}
-
 }  // namespace
 
 void sector_enter(Game& game, Level level, bool keep_marines) {
@@ -210,6 +196,5 @@ void sector_enter(Game& game, Level level, bool keep_marines) {
     machines_give_ids(game);
     game.machines_spawned = int(game.machines.size());
     titans_place(game);
-    baked_light_drop(game);
-    view_reset(game);
+    game.previous = {};
 }

@@ -41,7 +41,7 @@ std::optional<Vec3> reveal_place(const Level& level, Vec3 boss, float side) {
     return {};
 }
 
-std::optional<CameraOverride> reveal_pose(const Game& game) {
+std::optional<CameraOverride> reveal_pose(const View& view, const Game& game) {
     const Machine* machine = boss_to_reveal(game);
     if (!machine || game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
@@ -56,7 +56,7 @@ std::optional<CameraOverride> reveal_pose(const Game& game) {
     return CameraOverride{.pos = eye,
                           .yaw = std::atan2(to.z, to.x) + 0.1f * std::sin(0.35f * time),
                           .pitch = std::atan2(to.y, length(ground(to))),
-                          .zoom = camera_focal(game) / (float(game.view.canvas.height) * 0.5f)};
+                          .zoom = camera_focal(view) / (float(view.canvas.height) * 0.5f)};
 }
 
 // Halfway through the flight the next sector has taken the place of the old one.
@@ -64,13 +64,13 @@ bool flight_has_arrived(const ReadyUp& flight) {
     return flight.countdown >= 0.4f;
 }
 
-std::optional<CameraOverride> override_pose(Game& game) {
+std::optional<CameraOverride> override_pose(View& view, const Game& game) {
     if (game.ready_up.state == 1) {
-        auto reveal = flight_has_arrived(game.ready_up) ? std::nullopt : reveal_pose(game);
-        return reveal ? reveal : detached_camera_pose(game);
+        auto reveal = flight_has_arrived(game.ready_up) ? std::nullopt : reveal_pose(view, game);
+        return reveal ? reveal : detached_camera_pose(view, game);
     }
-    if (game.ending && game.ending->timer >= 0) return flyby_camera_pose(game);
-    return detached_camera_pose(game);
+    if (game.ending && game.ending->timer >= 0) return flyby_camera_pose(view, game);
+    return detached_camera_pose(view, game);
 }
 
 void camera_override(FrameCamera& camera, const CameraOverride& pose) {
@@ -81,16 +81,16 @@ void camera_override(FrameCamera& camera, const CameraOverride& pose) {
 
 }  // namespace
 
-void frame_camera_choose(Game& game) {
+void frame_camera_choose(View& view, const Game& game) {
     const size_t local = std::min(game.local_index, game.players.size() - 1);
-    FrameCamera& camera = game.view.camera;
-    frame_setup_camera(game, local);
-    game.view.camera_override = override_pose(game);
-    camera.focal = camera_focal(game);
-    if (const auto& pose = game.view.camera_override) {
+    FrameCamera& camera = view.camera;
+    frame_setup_camera(view, game, local);
+    view.camera_override = override_pose(view, game);
+    camera.focal = camera_focal(view);
+    if (const auto& pose = view.camera_override) {
         camera_override(camera, *pose);
-        camera.focal = std::max(pose->zoom, LEAST_ZOOM) * float(game.view.canvas.height) * 0.5f;
+        camera.focal = std::max(pose->zoom, LEAST_ZOOM) * float(view.canvas.height) * 0.5f;
     }
-    frame_mark_visible_cells(game);
-    frame_gather_lights(game, local);
+    frame_mark_visible_cells(view, game.level);
+    frame_gather_lights(view, game, local);
 }

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "game/drawing.h"
+#include "gfx/view.h"
 
 // What everything drawn on a canvas is made of. All of it may reach beyond the canvas.
 

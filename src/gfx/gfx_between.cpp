@@ -31,7 +31,7 @@ bool is_predicted(const Game& game) {
 }
 
 void marines_move(Game& game, float blend, PreviousState& saved) {
-    const std::vector<Vec3>& before = game.view.previous.marines;
+    const std::vector<Vec3>& before = game.previous.marines;
     const bool predicted = is_predicted(game);
     const bool known = before.size() == game.players.size();
     if (!predicted && !known) return;
@@ -49,7 +49,7 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
 }
 
 void machines_move(Game& game, float blend, PreviousState& saved) {
-    const std::vector<Vec3>& before = game.view.previous.machines;
+    const std::vector<Vec3>& before = game.previous.machines;
     if (before.size() != game.machines.size()) return;
     for (size_t i = 0; i < before.size(); ++i) {
         Machine& machine = game.machines[i];
@@ -88,8 +88,7 @@ void shots_move(Game& game, float blend, PreviousState& saved) {
             const float back = projectile_speed(shot) / 60 * (1 - blend);
             place_set(shot, now - shot.dir * back + shot.draw_offset);
         } else {
-            place_set(shot,
-                      between(place_before(game.view.previous.projectiles, shot), now, blend));
+            place_set(shot, between(place_before(game.previous.projectiles, shot), now, blend));
         }
     }
 }
@@ -101,7 +100,7 @@ float angle_between(float before, float now, float blend) {
 }
 
 void debris_move(Game& game, float blend, PreviousState& saved) {
-    const std::vector<ParticlePlace>& before = game.view.previous.particles;
+    const std::vector<ParticlePlace>& before = game.previous.particles;
     if (before.size() != game.particles.size()) return;
     for (size_t i = 0; i < before.size(); ++i) {
         Particle& piece = game.particles[i];
@@ -134,10 +133,7 @@ void places_restore(auto& things, const std::vector<Vec3>& saved) {
     for (size_t i = 0; i < saved.size(); ++i) place_set(things[i], saved[i]);
 }
 
-}  // namespace
-
-PreviousState frame_interpolate_positions(Game& game) {
-    const float blend = clamp(game.view.tick_blend, 0, 1);
+PreviousState things_move(Game& game, float blend) {
     const bool at_tick = blend >= 0.999f && !is_predicted(game) &&
                          std::ranges::none_of(game.projectiles, &Projectile::predicted);
     PreviousState saved;
@@ -146,12 +142,12 @@ PreviousState frame_interpolate_positions(Game& game) {
     machines_move(game, blend, saved);
     shots_move(game, blend, saved);
     debris_move(game, blend, saved);
-    shares_move(game.level.doors, &Door::openness, game.view.previous.doors, blend, saved.doors);
-    shares_move(game.level.lifts, &MovingFloor::t, game.view.previous.lifts, blend, saved.lifts);
+    shares_move(game.level.doors, &Door::openness, game.previous.doors, blend, saved.doors);
+    shares_move(game.level.lifts, &MovingFloor::t, game.previous.lifts, blend, saved.lifts);
     return saved;
 }
 
-void frame_restore_positions(Game& game, const PreviousState& saved) {
+void things_restore(Game& game, const PreviousState& saved) {
     places_restore(game.players, saved.marines);
     places_restore(game.machines, saved.machines);
     places_restore(game.projectiles, saved.projectiles);
@@ -163,4 +159,13 @@ void frame_restore_positions(Game& game, const PreviousState& saved) {
     }
     shares_restore(game.level.doors, &Door::openness, saved.doors);
     shares_restore(game.level.lifts, &MovingFloor::t, saved.lifts);
+}
+
+}  // namespace
+
+void game_shown_between(Game& game, float tick_blend,
+                        const std::function<void(const Game& shown)>& draw) {
+    const PreviousState true_places = things_move(game, clamp(tick_blend, 0, 1));
+    draw(game);
+    things_restore(game, true_places);
 }

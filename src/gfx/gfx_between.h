@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
+
 #include "game/game.h"
 
-// Pictures show moments between two ticks: everything that moves is put where it was then, the
-// picture is drawn, and the true places come back. Always as a pair.
-PreviousState frame_interpolate_positions(Game& game);
-void frame_restore_positions(Game& game, const PreviousState& saved);
+// Pictures show moments between two ticks: everything that moves is where it was then while `draw`
+// runs, and in its true place again after it.
+void game_shown_between(Game& game, float tick_blend,
+                        const std::function<void(const Game& shown)>& draw);

@@ -160,8 +160,8 @@ float rocket_kick(const Player& marine) {
 
 // --- Cameras beside the marine ---
 
-float zoom_of(const Game& game) {
-    return camera_focal(game) / (float(game.view.canvas.height) * 0.5f);
+float zoom_of(const View& view) {
+    return camera_focal(view) / (float(view.canvas.height) * 0.5f);
 }
 
 Vec3 on_circle(Vec3 centre, float angle, float radius, float up) {
@@ -190,11 +190,11 @@ float detached_camera_side_room(const Level& level, Vec3 body, float yaw, float 
 }
 
 // Kept while the body stays where it is.
-float detached_camera_side(Game& game, Vec3 body, float yaw) {
-    std::optional<CameraSide>& kept = game.view.camera_side;
+float detached_camera_side(View& view, const Level& level, Vec3 body, float yaw) {
+    std::optional<CameraSide>& kept = view.camera_side;
     if (kept && kept->pos.x == body.x && kept->pos.z == body.z) return kept->side;
-    const float left = detached_camera_side_room(game.level, body, yaw, -1);
-    const float right = detached_camera_side_room(game.level, body, yaw, 1);
+    const float left = detached_camera_side_room(level, body, yaw, -1);
+    const float right = detached_camera_side_room(level, body, yaw, 1);
     kept = {.pos = ground(body), .side = left > right + 30 ? -1.0f : 1.0f};
     return kept->side;
 }
@@ -220,25 +220,25 @@ void camera_look(FrameCamera& camera, float yaw, float pitch) {
     camera.right.z = camera.forward.x;
 }
 
-void frame_setup_camera(Game& game, size_t index) {
+void frame_setup_camera(View& view, const Game& game, size_t index) {
     const Player& marine = game.players[index];
-    FrameCamera& camera = game.view.camera;
+    FrameCamera& camera = view.camera;
     const float bob = step_bob(marine);
     const bool downed = marine.alive && marine.bleed_out > 0;
     camera.eye.x = marine.pos.x;
     camera.eye.z = marine.pos.z;
     camera.eye.y = marine.pos.y - (downed ? DOWNED_DROP : 0) + 0.5f * bob;
     camera_look(camera, marine.yaw, marine.pitch);
-    camera.kick = float(game.view.canvas.width) / 320 * (bob + rocket_kick(marine));
+    camera.kick = float(view.canvas.width) / 320 * (bob + rocket_kick(marine));
     camera_shake(camera, game);
 }
 
-float camera_focal(const Game& game) {
+float camera_focal(const View& view) {
     const float half_angle = float(SCREEN_SETTINGS.fov) * 0.5f * PI / 180;
-    return float(game.view.canvas.width) * 0.66f * 0.753554f / std::tan(half_angle);
+    return float(view.canvas.width) * 0.66f * 0.753554f / std::tan(half_angle);
 }
 
-std::optional<CameraOverride> flyby_camera_pose(const Game& game) {
+std::optional<CameraOverride> flyby_camera_pose(const View& view, const Game& game) {
     if (!game.ending || game.ending->timer < 0) return {};
     const Ending& ending = *game.ending;
     const Vec2 line_up{ending.focus.x + ending.distance * std::cos(ending.angle),
@@ -260,17 +260,17 @@ std::optional<CameraOverride> flyby_camera_pose(const Game& game) {
         eye = nearer;
         break;
     }
-    return looking_at(eye, look, zoom_of(game) * 1.3f);
+    return looking_at(eye, look, zoom_of(view) * 1.3f);
 }
 
-std::optional<CameraOverride> detached_camera_pose(Game& game) {
+std::optional<CameraOverride> detached_camera_pose(View& view, const Game& game) {
     if (game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
     if (!marine.alive || marine.state == IN_PLAY) return {};
     const Vec3 feet = raised(marine.pos, -EYE_HEIGHT);
-    const float side = detached_camera_side(game, feet, marine.yaw);
-    const MarineView view = marine_view(game.level, marine.state_time, marine.state, side, feet,
+    const float side = detached_camera_side(view, game.level, feet, marine.yaw);
+    const MarineView seen = marine_view(game.level, marine.state_time, marine.state, side, feet,
                                         marine.yaw, marine.pitch, marine.pos.y);
     return CameraOverride{
-        .pos = view.eye, .yaw = view.yaw, .pitch = view.pitch, .zoom = zoom_of(game)};
+        .pos = seen.eye, .yaw = seen.yaw, .pitch = seen.pitch, .zoom = zoom_of(view)};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/game.h"
+#include "gfx/view.h"
 
-// Draws the game into its own canvas, without a graphics card.
-void software_frame_render(Game& game);
+// Draws the game into the view's canvas, without a graphics card.
+void software_frame_render(View& view, const Game& game);

@@ -22,64 +22,60 @@ float wave(float angle) {
     return 0.5f + 0.5f * sine(angle);
 }
 
-void light_add(Game& game, Vec3 at, Vec3 colour, float radius) {
+void light_add(View& view, Vec3 at, Vec3 colour, float radius) {
     canvas_add_light(
-        game.view.canvas,
+        view.canvas,
         {.pos = at, .colour = colour, .radius = radius, .shadow_scale = 1 / CELL_SIZE});
 }
 
-Vec3 eye_of(const Game& game) {
-    return game.view.camera.eye;
-}
-
 // Travels with the view, so that nothing near is ever black.
-void view_light(Game& game) {
-    light_add(game, eye_of(game) - Vec3{0, 4, 0}, {0.34f, 0.36f, 0.42f}, 430);
+void view_light(View& view) {
+    light_add(view, view.camera.eye - Vec3{0, 4, 0}, {0.34f, 0.36f, 0.42f}, 430);
 }
 
 // Falls on the marines who stand in line at the end.
-void ending_light(Game& game) {
+void ending_light(View& view, const Game& game) {
     if (!game.ending || game.ending->timer < 0) return;
     const Ending& ending = *game.ending;
     const Vec2 outward = heading_direction(ending.angle);
     const Vec2 line = ground(ending.focus) + outward * ending.distance;
     const Vec2 at = line + outward * 130;
     const float height = level_floor_at(game.level, line) + 95;
-    light_add(game, at_height(at, height), {0.62f, 0.64f, 0.72f}, 420);
+    light_add(view, at_height(at, height), {0.62f, 0.64f, 0.72f}, 420);
 }
 
-void flickering_lamps(Game& game) {
+void flickering_lamps(View& view, const Game& game) {
     const float t = game.clock;
     for (size_t i = 0; i < game.level.lamps.size(); ++i) {
         const Lamp& lamp = game.level.lamps[i];
         const Vec3 at = lamp.pos;
-        if (!lamp.flickers || length(ground(at - eye_of(game))) > lamp.range + 820) continue;
+        if (!lamp.flickers || length(ground(at - view.camera.eye)) > lamp.range + 820) continue;
         const float own = 2.399f * float(i);  // no two lamps in step
         const float slow = wave(2.7f * t + own);
         const float fast = wave(11 * t + 1.7f * own);
         const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
-        light_add(game, at, lamp.colour * (level * 0.75f), lamp.range * 0.62f);
+        light_add(view, at, lamp.colour * (level * 0.75f), lamp.range * 0.62f);
     }
 }
 
-void crystals(Game& game) {
+void crystals(View& view, const Game& game) {
     for (size_t i = 0; i < game.level.props.size(); ++i) {
         const Prop& prop = game.level.props[i];
         if (!prop.standing || prop.kind != PropKind::crystal) continue;
-        if (length(prop.pos - ground(eye_of(game))) >= 2400) continue;
+        if (length(prop.pos - ground(view.camera.eye)) >= 2400) continue;
         const float t = game.clock + 1.3f * float(i);
         const float breath = sine(2.4f * t);
         const float glow = 0.55f + 0.45f * breath * breath + 0.12f * sine(9 * t);
         const float hue = wave(0.7f * t);
         const float height = level_floor_at(game.level, prop.pos) + 40 * prop.scale;
-        light_add(game, at_height(prop.pos, height),
+        light_add(view, at_height(prop.pos, height),
                   Vec3{0.25f + 0.3f * hue, 0.85f - 0.25f * hue, 1.15f} * glow, 260 + 90 * glow);
     }
 }
 
 // Where the last picture showed the muzzle, else about where the marine holds it.
-Vec3 marine_muzzle(const Game& game, const Player& marine) {
-    const auto& rays = game.view.aim_rays;
+Vec3 marine_muzzle(const View& view, const Player& marine) {
+    const auto& rays = view.aim_rays;
     const auto shown = std::ranges::find(rays, marine.id, &MarineAimRay::id);
     if (shown != rays.end()) return shown->origin;
     const Vec2 ahead = heading_direction(marine.yaw);
@@ -89,13 +85,13 @@ Vec3 marine_muzzle(const Game& game, const Player& marine) {
             marine.pos.z + 26 * ahead.z * level + 6 * ahead.x};
 }
 
-void muzzle_flashes_of_others(Game& game, size_t local) {
+void muzzle_flashes_of_others(View& view, const Game& game, size_t local) {
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         const bool fires = marine.gear.hands == ViewmodelState::fire &&
                            marine.gear.hands_time <= 0.07f && marine.gear.weapon != FIST;
         if (i == local || !marine.alive || !fires) continue;
-        light_add(game, marine_muzzle(game, marine), {1.4f, 1.15f, 0.7f}, 300);
+        light_add(view, marine_muzzle(view, marine), {1.4f, 1.15f, 0.7f}, 300);
     }
 }
 
@@ -112,13 +108,13 @@ Vec3 own_flash_colour(size_t weapon) {
     }
 }
 
-void own_muzzle_flash(Game& game, size_t local) {
+void own_muzzle_flash(View& view, const Game& game, size_t local) {
     if (local >= game.players.size()) return;
     const Player& marine = game.players[local];
     if (marine.gear.flash_time <= 0 || !marine.alive || marine.gear.weapon == FIST) return;
     const Vec2 ahead = heading_direction(marine.yaw) * 22;
     const float strength = std::min(marine.gear.flash_time / 0.08f, 1.0f);
-    light_add(game, eye_of(game) + at_height(ahead, -6),
+    light_add(view, view.camera.eye + at_height(ahead, -6),
               own_flash_colour(marine.gear.weapon) * strength, 300);
 }
 
@@ -153,14 +149,14 @@ constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
 };
 
 // Grows on the ground where the shot will come down.
-void falling_shot_light(Game& game, const Projectile& shot, Vec3 colour) {
+void falling_shot_light(View& view, const Game& game, const Projectile& shot, Vec3 colour) {
     const float floor = level_floor_at(game.level, ground(shot.pos));
     const float fall = (shot.pos.y - floor) / 720;  // seconds to the ground
     const float wait = 1.3f - shot.age;
     const float near = 1 - std::max({wait, fall, 0.0f}) / 1.3f;
     const float pulse = 0.25f * sine((14 * near + 8) * game.clock) + 0.75f;
-    light_add(game, at_height(shot.pos, floor + 26), colour * ((0.7f * near + 0.5f) * pulse), 170);
-    if (fall + 0.08f >= wait) light_add(game, shot.pos, {1, 0.55f, 0.2f}, 140);
+    light_add(view, at_height(shot.pos, floor + 26), colour * ((0.7f * near + 0.5f) * pulse), 170);
+    if (fall + 0.08f >= wait) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
 }
 
 ShotLight shot_light(const Projectile& shot, float clock) {
@@ -175,47 +171,47 @@ ShotLight shot_light(const Projectile& shot, float clock) {
     return light;
 }
 
-void shots(Game& game) {
+void shots(View& view, const Game& game) {
     for (const Projectile& shot : game.projectiles) {
         const auto [colour, radius] = shot_light(shot, game.clock);
         const bool falls =
             shot.type == ProjectileType::falling_shell || shot.type == ProjectileType::falling_acid;
         if (falls)
-            falling_shot_light(game, shot, colour);
+            falling_shot_light(view, game, shot, colour);
         else
-            light_add(game, shot.pos, colour, radius);
+            light_add(view, shot.pos, colour, radius);
     }
 }
 
-void burning_pools(Game& game) {
+void burning_pools(View& view, const Game& game) {
     for (const BurningPool& pool : game.burning_pools) {
         const float strength = clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
-        light_add(game, raised(pool.pos, 14), Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
+        light_add(view, raised(pool.pos, 14), Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
     }
 }
 
-void events(Game& game) {
+void events(View& view, const Game& game) {
     for (const GameEvent& event : game.events) {
         const EventLook& look = event_look(event.kind);
         const float left = 1 - std::min(event.age / std::max(event.life, 0.001f), 1.0f);
         const float out = event.event_class == EventClass::blast ? 12 : 6;
-        light_add(game, event.pos + event.dir * out, look.colour * (left * look.light_gain),
+        light_add(view, event.pos + event.dir * out, look.colour * (left * look.light_gain),
                   look.light_radius * event.gain);
     }
 }
 
-void vaults_and_pads(Game& game) {
+void vaults_and_pads(View& view, const Game& game) {
     for (const Vault& vault : game.level.vaults)
-        light_add(game, raised(vault.pos, 80), Vec3{0.5f, 0.9f, 1} * (1.6f * vault_openness(vault)),
+        light_add(view, raised(vault.pos, 80), Vec3{0.5f, 0.9f, 1} * (1.6f * vault_openness(vault)),
                   320);
     for (size_t i = 0; i < game.level.pads.size(); ++i) {
         const Pad& pad = game.level.pads[i];
         const float glow = 0.55f + 0.2f * sine(float(i) + 3 * game.clock);
-        light_add(game, raised(pad.pos, 30), Vec3{0.25f, 0.8f, 1} * glow, 170);
+        light_add(view, raised(pad.pos, 30), Vec3{0.25f, 0.8f, 1} * glow, 170);
     }
 }
 
-void titan_cores(Game& game) {
+void titan_cores(View& view, const Game& game) {
     const TitanFight& fight = game.titan;
     for (size_t i = 0; i < fight.list.size() && i < fight.poses.size(); ++i) {
         const Titan& titan = fight.list[i];
@@ -228,14 +224,14 @@ void titan_cores(Game& game) {
         const Vec3 core = titan_core_point(titan, form, fight.poses[i]);
         const float pulse = 0.75f + 0.25f * sine(float(i) + 4.2f * game.clock);
         const float flash = std::max(1 - 4 * titan.since_hurt, 0.0f) * 2.5f;
-        light_add(game, core + outward * 26,
+        light_add(view, core + outward * 26,
                   Vec3{1, 0.07f, 0.1f} * ((flash + 1) * exposure * 2.2f * pulse), 260);
     }
 }
 
-void beams(Game& game) {
+void beams(View& view, const Game& game) {
     for (const Beam& beam : game.beams)
-        light_add(game, beam.end, colour_of(beam.colour) * (beam.strength * 1.2f), 280);
+        light_add(view, beam.end, colour_of(beam.colour) * (beam.strength * 1.2f), 280);
 }
 
 // A beam of light comes down on the spot where a marine will stand, and bursts. Times in seconds.
@@ -251,7 +247,7 @@ constexpr Arrival ARRIVALS[] = {
     {0.38f, 0.22f, 0.6f,  1.1f,  1.6f},
 };
 
-void arrival_light(Game& game, const Player& marine) {
+void arrival_light(View& view, const Game& game, const Player& marine) {
     const Arrival& times = ARRIVALS[marine.state & 1];
     const float grown = clamp((marine.state_time - times.start) / times.growth, 0, 1);
     const float sunk = grown * grown;
@@ -274,29 +270,29 @@ void arrival_light(Game& game, const Player& marine) {
         radius += 300 * burst;
     }
     if (strength <= 0.02f) return;
-    light_add(game, at_height(marine.pos, height), Vec3{0.55f, 0.85f, 1} * strength, radius);
+    light_add(view, at_height(marine.pos, height), Vec3{0.55f, 0.85f, 1} * strength, radius);
 }
 
-void arrivals(Game& game) {
+void arrivals(View& view, const Game& game) {
     for (const Player& marine : game.players)
-        if (marine.alive && marine.state != IN_PLAY) arrival_light(game, marine);
+        if (marine.alive && marine.state != IN_PLAY) arrival_light(view, game, marine);
 }
 
 }  // namespace
 
 // With a full list a later light must be the stronger one, so the order counts.
-void frame_gather_lights(Game& game, size_t local) {
-    view_light(game);
-    ending_light(game);
-    flickering_lamps(game);
-    crystals(game);
-    muzzle_flashes_of_others(game, local);
-    own_muzzle_flash(game, local);
-    shots(game);
-    burning_pools(game);
-    events(game);
-    vaults_and_pads(game);
-    titan_cores(game);
-    beams(game);
-    arrivals(game);
+void frame_gather_lights(View& view, const Game& game, size_t local) {
+    view_light(view);
+    ending_light(view, game);
+    flickering_lamps(view, game);
+    crystals(view, game);
+    muzzle_flashes_of_others(view, game, local);
+    own_muzzle_flash(view, game, local);
+    shots(view, game);
+    burning_pools(view, game);
+    events(view, game);
+    vaults_and_pads(view, game);
+    titan_cores(view, game);
+    beams(view, game);
+    arrivals(view, game);
 }

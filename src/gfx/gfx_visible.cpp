@@ -48,38 +48,35 @@ float camera_half_fan(const FrameCamera& camera, const Canvas& canvas) {
     return ahead <= 0.05f ? PI : arc_tangent(across / ahead) + 0.02f;
 }
 
-void frame_mark_visible_cells(Game& game) {
-    const Level& level = game.level;
-    const FrameCamera& camera = game.view.camera;
+void frame_mark_visible_cells(View& view, const Level& level) {
+    const FrameCamera& camera = view.camera;
     const Vec2 eye = ground(camera.eye);
-    game.view.visibility.assign(level.width * level.height, 0);
-    game.view.visible_cells.clear();
+    view.visibility.assign(level.width * level.height, 0);
+    view.visible_cells.clear();
 
     // A ray for every 4 units at the end of sight.
-    const float half = camera_half_fan(camera, game.view.canvas);
+    const float half = camera_half_fan(camera, view.canvas);
     const int rays = std::max(truncate_to<int>(SIGHT * 2 * half / 4), 1);
     for (int ray = 0; ray <= rays; ++ray) {
         const float angle = camera.yaw - half + float(ray) * 2 * half / float(rays);
-        ray_mark(level, game.view.visibility, eye, heading_direction(angle));
+        ray_mark(level, view.visibility, eye, heading_direction(angle));
     }
 
     for (int z = 0; z < int(level.height); ++z)
         for (int x = 0; x < int(level.width); ++x) {
-            if (!game.view.visibility[world_index(level, {x, z})]) continue;
+            if (!view.visibility[world_index(level, {x, z})]) continue;
             const Vec2 away = (cell_centre({x, z}) - eye) * (1 / CELL_SIZE);
-            game.view.visible_cells.push_back({dot(away, away), x, z});
+            view.visible_cells.push_back({dot(away, away), x, z});
         }
-    std::ranges::sort(game.view.visible_cells, {}, &VisibleCell::key);
+    std::ranges::sort(view.visible_cells, {}, &VisibleCell::key);
 }
 
-bool near_visible_cell(const Game& game, Vec2 at) {
+bool near_visible_cell(std::span<const uint8_t> visibility, const Level& level, Vec2 at) {
     const Cell centre{truncate_to<int>(at.x / CELL_SIZE), truncate_to<int>(at.z / CELL_SIZE)};
     for (int dz = -1; dz <= 1; ++dz)
         for (int dx = -1; dx <= 1; ++dx) {
             const Cell cell{centre.x + dx, centre.z + dz};
-            if (world_has_cell(game.level, cell) &&
-                game.view.visibility[world_index(game.level, cell)])
-                return true;
+            if (world_has_cell(level, cell) && visibility[world_index(level, cell)]) return true;
         }
     return false;
 }

@@ -1,6 +1,10 @@
 #pragma once
 
-#include "game/game.h"
+#include <cstdint>
+#include <span>
+
+#include "gfx/view.h"
+#include "levels/levels.h"
 
 // What the camera of the frame can see, as cells of the sector. Both renderers start with it.
 
@@ -8,9 +12,9 @@
 // is all around.
 float camera_half_fan(const FrameCamera& camera, const Canvas& canvas);
 
-// Fills `game.view.visibility` and `game.view.visible_cells`, the nearest cell first. Walls are
+// Fills the view's `visibility` and `visible_cells`, the nearest cell first. Walls are
 // never in it, doors always let sight through.
-void frame_mark_visible_cells(Game& game);
+void frame_mark_visible_cells(View& view, const Level& level);
 
 // Is one of the nine cells around the point seen? What stands on none of them need not be drawn.
-bool near_visible_cell(const Game& game, Vec2 at);
+bool near_visible_cell(std::span<const uint8_t> visibility, const Level& level, Vec2 at);

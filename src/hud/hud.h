@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "game/drawing.h"
+#include "gfx/view.h"
 
 // Drawing for the HUD. Places and sizes are in layout units, made for a screen of 320 x 200 and
 // enlarged by a whole factor. A colour's top byte is its transparency, 0 opaque.

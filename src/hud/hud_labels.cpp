@@ -38,9 +38,7 @@ bool is_ahead(const Sight& sight) {
 }
 
 // Shares of the canvas's width and height. The camera knows another canvas of the same view.
-Vec2 canvas_share(const Game& game, const Sight& sight) {
-    const Canvas& canvas = game.view.canvas;
-    const FrameCamera& camera = game.view.camera;
+Vec2 canvas_share(const Canvas& canvas, const FrameCamera& camera, const Sight& sight) {
     const float aspect =
         std::max(float(canvas.width) / float(std::max<size_t>(canvas.height, 1)), 0.1f);
     const float half = std::max(camera.centre_y, 1.0f);
@@ -48,11 +46,11 @@ Vec2 canvas_share(const Game& game, const Sight& sight) {
             (half - sight.up * camera.focal / sight.depth + camera.kick) / (2 * half)};
 }
 
-std::optional<Vec2> canvas_point(const Game& game, Vec3 point) {
-    const Sight sight = sight_of(game.view.camera, point);
+std::optional<Vec2> canvas_point(const Canvas& canvas, const FrameCamera& camera, Vec3 point) {
+    const Sight sight = sight_of(camera, point);
     if (!is_ahead(sight)) return {};
-    const Vec2 share = canvas_share(game, sight);
-    return Vec2{share.x * float(game.view.canvas.width), share.z * float(game.view.canvas.height)};
+    const Vec2 share = canvas_share(canvas, camera, sight);
+    return Vec2{share.x * float(canvas.width), share.z * float(canvas.height)};
 }
 
 // --- Names ---
@@ -62,8 +60,8 @@ bool has_arrived(const Player& marine) {
            marine.state_time >= (marine.state == ARRIVING_SHORT ? 0.24f : 0.6f);
 }
 
-Vec3 head_of(const Game& game, const Player& marine) {
-    const auto& anchors = game.view.label_anchors;
+Vec3 head_of(const View& view, const Player& marine) {
+    const auto& anchors = view.label_anchors;
     const auto anchor = std::ranges::find(anchors, marine.id, &MarineLabelAnchor::id);
     if (anchor != anchors.end()) return anchor->point;
     return raised(marine.pos, 3.6f);
@@ -94,11 +92,11 @@ void marker_to_edge(DownedMateMarker& marker, const Canvas& canvas, const Sight&
     marker.y = 0.5f * height + reach * s;
 }
 
-void marker_place(DownedMateMarker& marker, const Game& game, const Player& mate) {
-    const Canvas& canvas = game.view.canvas;
-    const Sight sight = sight_of(game.view.camera, raised(mate.pos, 13));
+void marker_place(DownedMateMarker& marker, const Canvas& canvas, const FrameCamera& camera,
+                  const Player& mate) {
+    const Sight sight = sight_of(camera, raised(mate.pos, 13));
     if (is_ahead(sight)) {
-        const Vec2 share = canvas_share(game, sight);
+        const Vec2 share = canvas_share(canvas, camera, sight);
         marker.on_screen =
             share.x >= 0.04f && share.x < 0.96f && share.z >= 0.06f && share.z < 0.9f;
         marker.x = share.x * float(canvas.width);
@@ -178,13 +176,14 @@ void draw_marker_texts(Canvas& canvas, const DownedMateMarker& marker) {
 
 }  // namespace
 
-std::vector<WorldLabel> hud_collect_world_labels(const Game& game) {
+std::vector<WorldLabel> hud_collect_world_labels(const Canvas& canvas, const View& view,
+                                                 const Game& game) {
     std::vector<WorldLabel> labels;
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         if (i == game.local_index || !marine.alive || marine.bleed_out > 0) continue;
         if (!has_arrived(marine)) continue;
-        const auto at = canvas_point(game, head_of(game, marine) + Vec3{0, 10, 0});
+        const auto at = canvas_point(canvas, view.camera, head_of(view, marine) + Vec3{0, 10, 0});
         if (at) labels.push_back({marine_name(game, marine.id), at->x, at->z, marine.id});
     }
     return labels;
@@ -200,11 +199,13 @@ void hud_draw_world_labels(Canvas& canvas, std::span<const WorldLabel> labels) {
     }
 }
 
-std::vector<HintMarker> hud_collect_immune_tags(const Game& game) {
+std::vector<HintMarker> hud_collect_immune_tags(const Canvas& canvas, const View& view,
+                                                const Game& game) {
     std::vector<HintMarker> tags;
     for (const GameEvent& event : game.events) {
         if (event.kind != EventKind::blocked_hit || event.gain <= 0.9f) continue;
-        const auto at = canvas_point(game, event.pos + Vec3{0, 6 + 26 * event.age, 0});
+        const auto at =
+            canvas_point(canvas, view.camera, event.pos + Vec3{0, 6 + 26 * event.age, 0});
         const float fade = std::min(event.age / std::max(event.life, 0.001f), 1.0f);
         if (at) tags.push_back({at->x, at->z, fade});
     }
@@ -222,7 +223,9 @@ void hud_draw_immune_tags(Canvas& canvas, std::span<const HintMarker> tags) {
     }
 }
 
-std::vector<DownedMateMarker> hud_collect_downed_mate_markers(const Game& game, size_t marine) {
+std::vector<DownedMateMarker> hud_collect_downed_mate_markers(const Canvas& canvas,
+                                                              const View& view, const Game& game,
+                                                              size_t marine) {
     std::vector<DownedMateMarker> markers;
     if (marine >= game.players.size()) return markers;
     const Player& own = game.players[marine];
@@ -234,7 +237,7 @@ std::vector<DownedMateMarker> hud_collect_downed_mate_markers(const Game& game, 
             .revive = mate.revive,
             .bleed_out = mate.bleed_out,
         });
-        marker_place(markers.back(), game, mate);
+        marker_place(markers.back(), canvas, view.camera, mate);
     }
     return markers;
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "game/game.h"
+#include "gfx/view.h"
 
 // What the HUD writes over places of the world. Points are pixels of the game's canvas.
 
@@ -14,7 +15,8 @@ struct WorldLabel {
     float y = 0;
     uint8_t id = 0;  // marine, for the colour
 };
-std::vector<WorldLabel> hud_collect_world_labels(const Game& game);
+std::vector<WorldLabel> hud_collect_world_labels(const Canvas& canvas, const View& view,
+                                                 const Game& game);
 void hud_draw_world_labels(Canvas& canvas, std::span<const WorldLabel> labels);
 
 // Rises from where a hit did no harm.
@@ -23,7 +25,8 @@ struct HintMarker {
     float y = 0;
     float fade = 0;  // 1 is gone
 };
-std::vector<HintMarker> hud_collect_immune_tags(const Game& game);
+std::vector<HintMarker> hud_collect_immune_tags(const Canvas& canvas, const View& view,
+                                                const Game& game);
 void hud_draw_immune_tags(Canvas& canvas, std::span<const HintMarker> tags);
 
 // Where a mate lies who needs help.
@@ -37,6 +40,8 @@ struct DownedMateMarker {
     float bleed_out = 0;  // seconds left
     bool on_screen = false;
 };
-std::vector<DownedMateMarker> hud_collect_downed_mate_markers(const Game& game, size_t marine);
+std::vector<DownedMateMarker> hud_collect_downed_mate_markers(const Canvas& canvas,
+                                                              const View& view, const Game& game,
+                                                              size_t marine);
 void hud_draw_downed_mate_markers(Canvas& canvas, std::span<const DownedMateMarker> markers,
                                   float clock);

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "game/game.h"
+#include "gfx/view.h"
 
 // What the player must read: that it is down, comes back, has won or lost.
 

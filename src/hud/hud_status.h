@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "game/game.h"
+#include "gfx/view.h"
 
 // The pieces of the HUD that tell how the marine and its fight stand. Each finds its place from the
 // size of the canvas.

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "game/drawing.h"
+#include "gfx/view.h"
 #include "render/style_panel.h"
 
 // The menu as a model, and the texts in which the player's progress and map zoom are kept.

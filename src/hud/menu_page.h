@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "base/vectors.h"
-#include "game/drawing.h"
+#include "gfx/view.h"
 
 // Title and menus as they lie on the page.
 

@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "game/game.h"
+#include "game/scores.h"
+#include "gfx/view.h"
 
 // How each marine did, as a table that fills row by row, with distinctions below.
 

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "game/game.h"
+#include "gfx/view.h"
 #include "hud/results.h"
 
 // What marines read between two sectors: how they did, and what waits in the next one.

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "game/game.h"
 #include "gfx/frame_camera.h"
-#include "gfx/gfx_between.h"
 #include "render/frame_settings.h"
 #include "render/render_overlay.h"
 #include "render/render_passes.h"
@@ -135,30 +134,25 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer) {
     }
 }
 
-void renderer_draw_frame(Renderer& renderer, Game& game) {
+void renderer_draw_frame(Renderer& renderer, View& view, const Game& game) {
     if (renderer_lost_reason(renderer)) return;
     renderer.times.mark = instant_now();
     if (renderer.stamps_wanted) pass_stamps_read(renderer.stamps, renderer.card, renderer.times);
     const LookValues& settings = renderer.look_panel.look.light;
     knobs_choose(renderer, settings);
-    game.view.canvas.lights.clear();
-    PreviousState true_places;
-    const bool in_play = game.predict.has_state && !game.players.empty();
-    if (in_play) {
-        true_places = frame_interpolate_positions(game);
-        frame_camera_choose(game);
-    }
+    view.canvas.lights.clear();
+    view.visible_cells.clear();
+    if (game.predict.has_state && !game.players.empty()) frame_camera_choose(view, game);
     frame_settings_hand_on(settings, renderer.handed_on);
     rows_follow(renderer, settings);
     render_level_update(renderer, game);
     render_gloom_update(renderer, game);
     const FrameLook look = frame_look_choose(renderer, game.level);
     stage_end(renderer.times, Stage::prep);
-    render_frame_prepare(renderer, game, look);
+    render_frame_prepare(renderer, view, game, look);
     skins_paint(renderer.card, renderer.rigs, insts_in_sight(renderer.frame.models),
                 renderer.resources);
-    render_overlay_draw(renderer, game);
+    render_overlay_draw(renderer, view, game);
     stage_end(renderer.times, Stage::hud);
     render_passes_draw(renderer);
-    if (in_play) frame_restore_positions(game, true_places);
 }

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "game/drawing.h"
+#include "gfx/view.h"
 #include "render/frame_look.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
@@ -100,7 +100,7 @@ void renderer_resize_if_needed(Renderer& renderer, int width, int height);
 void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height);
 
 // Draws the game and shows it. Does nothing once the card is lost.
-void renderer_draw_frame(Renderer& renderer, Game& game);
+void renderer_draw_frame(Renderer& renderer, View& view, const Game& game);
 
 // Why the card cannot be used any more; the renderer then has to be made anew.
 std::optional<std::string> renderer_lost_reason(const Renderer& renderer);

@@ -59,7 +59,8 @@ Vec4 direction4(Vec3 v) {
     return {v.x, v.y, v.z, 0};
 }
 
-SceneView view_of(const FrameCamera& camera, float canvas_height, float aspect) {
+SceneView view_of(const View& from, float aspect) {
+    const FrameCamera& camera = from.camera;
     const float pitch = camera.pitch + camera.kick / camera.focal;
     const float cy = std::cos(camera.yaw), sy = std::sin(camera.yaw);
     const float cp = std::cos(pitch), sp = std::sin(pitch);
@@ -67,7 +68,11 @@ SceneView view_of(const FrameCamera& camera, float canvas_height, float aspect) 
         .eye = camera.eye,
         .right = {-sy,      0,  cy      },
         .up = {-cy * sp, cp, -sy * sp},
-        .forward = {cy * cp,  sp, sy * cp }
+        .forward = {cy * cp,  sp, sy * cp },
+        .own_eyes = !from.camera_override,
+        .tick_blend = from.tick_blend,
+        .visibility = from.visibility,
+        .aim_rays = from.aim_rays,
     };
     const Vec3 r = view.right, u = view.up, f = view.forward, e = view.eye;
     const Mat4 look{{{{r.x, u.x, -f.x, 0},
@@ -75,7 +80,7 @@ SceneView view_of(const FrameCamera& camera, float canvas_height, float aspect) 
                       {r.z, u.z, -f.z, 0},
                       {-dot(r, e), -dot(u, e), dot(f, e), 1}}}};
     const Mat4 back{{{direction4(r), direction4(u), direction4(-f), {e.x, e.y, e.z, 1}}}};
-    const float zoom = camera.focal / (canvas_height / 2);
+    const float zoom = camera.focal / (float(from.canvas.height) / 2);
     const Projection projection = projection_of(zoom / aspect, zoom);
     view.view_proj = projection.matrix * look;
     view.inv_view_proj = back * projection.inverse;
@@ -193,7 +198,7 @@ bool needs_grade(const FrameUniform& frame) {
 }
 
 float two_tones(Renderer& renderer, const Game& game, const LookValues& look) {
-    flash_watch_step(renderer.flash, game, renderer.frame.view.eye, look[LOOK_FLASH_PAUSE]);
+    flash_watch_step(renderer.flash, game, renderer.frame.view, look[LOOK_FLASH_PAUSE]);
     if (look[LOOK_FLASH] <= 0.5f) return 0;
     return flash_watch_level(renderer.flash, game.clock) * look[LOOK_FLASH_POWER] / 100;
 }
@@ -259,20 +264,20 @@ void panels_fill(std::vector<WorldVertex>& panels, const Level& level) {
 }
 
 void particles_step(Renderer& renderer, const Game& game) {
-    fx_step(renderer.fx, game);
+    fx_step(renderer.fx, game, renderer.frame.view.aim_rays);
     for (const DustRequest& dust :
          footfall_step(renderer.footfall, game, renderer.rigs, renderer.scene_cache.machines)) {
         fx_dust(renderer.fx, dust);
     }
 }
 
-std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const Game& game) {
+std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) {
     const LevelGpu& level = *renderer.level;
-    const FrameCamera& camera = game.view.camera;
+    const FrameCamera& camera = view.camera;
     return scene_cells_in_sight(level.blocks, level.heights, level.identity.width,
                                 {.eye = renderer.frame.view.eye,
                                  .yaw = camera.yaw,
-                                 .half_angle = camera_half_fan(camera, game.view.canvas)});
+                                 .half_angle = camera_half_fan(camera, view.canvas)});
 }
 
 // Many models stand in other rooms or behind the camera.
@@ -373,17 +378,18 @@ void render_frame_send(Renderer& renderer) {
     sprites_upload(renderer);
 }
 
-void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look) {
+void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
     const RenderTargets& targets = renderer.targets;
     const float aspect = float(targets.picture_width) / float(targets.picture_height);
-    renderer.frame.view = view_of(game.view.camera, float(game.view.canvas.height), aspect);
-    renderer.frame.in_sight = cells_in_sight(renderer, game);
-    render_lights_gather(renderer, game);
+    renderer.frame.view = view_of(view, aspect);
+    renderer.frame.in_sight = cells_in_sight(renderer, view);
+    render_lights_gather(renderer, view, game);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
     models_hide(renderer.frame, renderer.level->identity);
-    game.view.aim_rays = moving.aim_rays;
-    game.view.label_anchors = moving.label_anchors;
+    view.aim_rays = moving.aim_rays;
+    renderer.frame.view.aim_rays = view.aim_rays;
+    view.label_anchors = moving.label_anchors;
     panels_fill(renderer.frame.panels, game.level);
     particles_step(renderer, game);
     sprites_fill(renderer, game, look.values, moving);
@@ -392,6 +398,6 @@ void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look)
     stage_end(renderer.times, Stage::scene);
     render_frame_send(renderer);
     stage_end(renderer.times, Stage::upload);
-    render_shadows_prepare(renderer, game);
+    render_shadows_prepare(renderer, view.visible_cells);
     stage_end(renderer.times, Stage::shadows);
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <vector>
+#include "gfx/view.h"
 
 #include "base/matrix.h"
 #include "base/vectors.h"
@@ -82,7 +83,7 @@ struct RenderFrame {
 };
 
 // Fills the frame of the renderer from the game and sends it to the card.
-void render_frame_prepare(Renderer& renderer, Game& game, const FrameLook& look);
+void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look);
 
 // Sends the lists of the frame to the card, as far as it has room for them.
 void render_frame_send(Renderer& renderer);

@@ -62,7 +62,7 @@ const Player* local_marine(const Game& game) {
 
 Light own_torch(const Game& game, const SceneView& view, float slot) {
     const Player* marine = local_marine(game);
-    const bool lit = marine && marine->alive && !game.view.camera_override;
+    const bool lit = marine && marine->alive && view.own_eyes;
     return {
         .pos = view.eye + 5 * view.forward - 11 * view.up - 9 * view.right,
         .radius = 760,
@@ -73,23 +73,23 @@ Light own_torch(const Game& game, const SceneView& view, float slot) {
 }
 
 // Along the barrel, as the marine was last drawn.
-MarineAimRay aim_ray(const Game& game, const Player& marine) {
-    const auto drawn = std::ranges::find(game.view.aim_rays, marine.id, &MarineAimRay::id);
-    if (drawn != game.view.aim_rays.end()) return *drawn;
+MarineAimRay aim_ray(const SceneView& view, const Player& marine) {
+    const auto drawn = std::ranges::find(view.aim_rays, marine.id, &MarineAimRay::id);
+    if (drawn != view.aim_rays.end()) return *drawn;
     const Vec3 ahead = direction_of(marine.yaw, marine.pitch);
     const Vec3 right{-std::sin(marine.yaw), 0, std::cos(marine.yaw)};
     const Vec3 eye = raised(marine.pos, -10);
     return {.origin = eye + 26 * ahead + 6 * right, .direction = ahead};
 }
 
-void other_torches_push(const Game& game, std::vector<Light>& out) {
+void other_torches_push(const Game& game, const SceneView& view, std::vector<Light>& out) {
     // In the end the camera stands before the marines, and the own one is among them.
     const bool own_too = game.ending && game.ending->timer >= 0;
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         const bool shown = i != game.local_index || own_too;
         if (!shown || !marine.alive || marine.state != IN_PLAY) continue;
-        const MarineAimRay ray = aim_ray(game, marine);
+        const MarineAimRay ray = aim_ray(view, marine);
         out.push_back({
             .pos = ray.origin + 4 * ray.direction,
             .radius = 700,
@@ -178,10 +178,11 @@ bool is_out_of_view(const CanvasLight& light, const SceneView& view) {
 }
 
 // Large ones throw shadows while slots from `slot` to `last` are free.
-void moving_lights_push(const Game& game, const SceneView& view, size_t budget, float slot,
-                        float last, std::vector<Light>& out) {
+void moving_lights_push(const Game& game, std::span<const CanvasLight> shining,
+                        const SceneView& view, size_t budget, float slot, float last,
+                        std::vector<Light>& out) {
     std::vector<const CanvasLight*> candidates;
-    for (const CanvasLight& light : game.view.canvas.lights) {
+    for (const CanvasLight& light : shining) {
         if (!is_lamp(game.level, light)) candidates.push_back(&light);
     }
     std::ranges::stable_sort(candidates, std::greater{},
@@ -204,14 +205,14 @@ void moving_lights_push(const Game& game, const SceneView& view, size_t budget, 
 
 }  // namespace
 
-void render_lights_gather(Renderer& renderer, const Game& game) {
+void render_lights_gather(Renderer& renderer, const View& shown, const Game& game) {
     const SceneView& view = renderer.frame.view;
     std::vector<Light>& lights = renderer.frame.lights;
     lights.clear();
     const size_t lamps = game.level.lamps.size();
     for (size_t i = 0; i < lamps; ++i) lights.push_back(lamp_light(game, i));
     lights.push_back(own_torch(game, view, float(lamps)));
-    other_torches_push(game, lights);
+    other_torches_push(game, view, lights);
     meteor_lights_push(game, view.eye, lights);
     const size_t taken = lights.size() + 1;
     const size_t budget = LIGHT_BUDGET > taken ? LIGHT_BUDGET - taken : 0;
@@ -221,7 +222,7 @@ void render_lights_gather(Renderer& renderer, const Game& game) {
         lights.push_back(*vault);
         slot += 1;
     }
-    moving_lights_push(game, view, budget, slot, last, lights);
+    moving_lights_push(game, shown.canvas.lights, view, budget, slot, last, lights);
 }
 
 void render_air_lights_choose(Renderer& renderer) {

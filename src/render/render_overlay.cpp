@@ -1,18 +1,8 @@
 #include "render/render_overlay.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <utility>
 
-#include "game/game_messages.h"
-#include "game/settings.h"
-#include "hud/hud_labels.h"
-#include "hud/hud_panels.h"
-#include "hud/hud_status.h"
-#include "hud/menu_page.h"
-#include "hud/sector_card.h"
-#include "levels/levels_texts.h"
+#include "hud/hud_page.h"
 #include "render/style_panel_draw.h"
 
 namespace {
@@ -34,109 +24,12 @@ void page_upload(const Renderer& renderer) {
                              {width, height, 1});
 }
 
-// How the local marine and its fight stand.
-void draw_fight(Game& game, const Player& marine) {
-    Canvas& page = game.view.canvas;
-    hud_draw_world_labels(page, hud_collect_world_labels(game));
-    hud_draw_immune_tags(page, hud_collect_immune_tags(game));
-    hud_draw_fps(page);
-    if (marine.alive) {
-        hud_draw_crosshair(page);
-        hud_draw_hit_marker(page, hud_hit_marker_strength(game));
-    }
-    hud_draw_status_corner(page, marine, game.kills, game.machines_spawned,
-                           objective_progress_lines(game), int(game.cycle));
-    if (game.cycle > 1 && game.shoulder_weapons_on && marine.alive)
-        hud_draw_shoulder_weapon_status(page, shoulder_weapon_name(game.cycle),
-                                        marine.gear.shoulder_charge, marine.gear.shoulder_time > 0,
-                                        game.clock);
-    if (game.players.size() > 1) hud_draw_squad_panel(page, game.players, game.local_index);
-    if (const auto& bar = game.hud.boss_bar)
-        hud_draw_boss_bar(page, bar->name, bar->target, bar->shown, std::min(2 * bar->hold, 1.0f));
-}
-
-// Whether the marine and its mates stand, are down or dead.
-void draw_fates(Game& game, const Player* marine) {
-    constexpr float RESPAWN_TIME = 15;
-    Canvas& page = game.view.canvas;
-    if (game.end_state != EndState::running)
-        return hud_draw_sector_end_overlay(page, game.end_state == EndState::cleared);
-    if (marine && !marine->alive)
-        return hud_draw_respawn_countdown(page, RESPAWN_TIME - game.crew.local_dead_time);
-    hud_draw_downed_mate_markers(page, hud_collect_downed_mate_markers(game, game.local_index),
-                                 game.clock);
-    if (marine && marine->bleed_out > 0)
-        hud_draw_bleedout_panel(page, marine->bleed_out, marine->revive, game.clock);
-}
-
-// The camera flies into the eyes of a marine that arrives, and the bars close.
-void draw_arrival(Game& game, const Player& marine) {
-    const bool is_new_sector = marine.state == ARRIVING_LONG;
-    const float closing =
-        is_new_sector ? (marine.state_time - 3.6f) / 1.8f : (marine.state_time - 1.75f) / 0.95f;
-    const float closed = std::clamp(closing, 0.0f, 1.0f);
-    const Level& level = game.level;
-    const std::string_view name =
-        level.name.empty() ? sector_display_name(level.index) : std::string_view(level.name);
-    hud_draw_skip_prompt(game.view.canvas, 1 - closed * closed, is_new_sector ? name : "",
-                         marine.state_time);
-}
-
-// How it went, and what comes next. Goes with the flight, at its end.
-void draw_between_sectors(Game& game) {
-    std::optional<SectorCard>& card = game.hud.sector_card;
-    if (!card || card->level_index != game.level.index || card->cycle != game.cycle)
-        card = sector_card_build(game);
-    const ReadyUp& ready = game.ready_up;
-    const std::optional<LastSector>& last = game.stats.last_sector;
-    std::optional<ResultsTable> results;
-    if (last && last->index < game.level.index && !game.ending) {
-        std::vector<uint8_t> ids;
-        for (const Player& marine : game.players) ids.push_back(marine.id);
-        results = results_table_build(
-            fmt::format("SECTOR {} CLEARED - {}", last->index, sector_display_name(last->index)),
-            last->list, game.stats.run, {ids, game.crew.roster, game.local_id});
-    }
-    hud_draw_between_sectors(game.view.canvas,
-                             {.card = *card,
-                              .results = results ? &*results : nullptr,
-                              .tip = sector_tip(game.level.index, ready.timer),
-                              .time = ready.timer,
-                              .opacity = 1 - 2.5f * std::clamp(ready.countdown / 0.8f, 0.0f, 1.0f),
-                              .waiting = (ready.ready_mask >> (game.local_id & 7) & 1) != 0});
-}
-
-void page_contents(Game& game) {
-    Canvas& page = game.view.canvas;
-    if (game.hud.menu_view) return menu_draw(page, *game.hud.menu_view);
-    if (game.ready_up.state == 1) return draw_between_sectors(game);
-    const Player* marine =
-        game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
-    // Another camera than the marine's eyes has the picture for itself.
-    if (const auto& other = game.view.camera_override) {
-        if (marine && marine->alive && marine->state != IN_PLAY)
-            draw_arrival(game, *marine);
-        else
-            hud_draw_letterbox_title(page, other->title, other->subtitle, other->fade);
-        return hud_draw_immune_tags(page, hud_collect_immune_tags(game));
-    }
-    const bool is_connected = game.predict.has_state;
-    if (is_connected && marine) draw_fight(game, *marine);
-    hud_draw_message(page, is_connected ? game.hud.text : "CONNECTING TO HOST...");
-    if (const Banner& banner = game.hud.banner; banner.time > 0)
-        hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
-    draw_fates(game, marine);
-}
-
 }  // namespace
 
-void render_overlay_draw(Renderer& renderer, Game& game) {
+void render_overlay_draw(Renderer& renderer, View& view, const Game& game) {
     page_fit(renderer.page, renderer.targets);
     std::ranges::fill(renderer.page.pixels, CLEAR);
-    // The HUD draws on the game's canvas, whoever shows it.
-    std::swap(renderer.page, game.view.canvas);
-    page_contents(game);
-    std::swap(renderer.page, game.view.canvas);
+    hud_draw_page(renderer.page, view, game);
     if (renderer.look_panel.open) look_panel_draw(renderer.page, renderer.look_panel);
     page_upload(renderer);
 }

@@ -137,9 +137,9 @@ void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
 
 }  // namespace
 
-void render_shadows_prepare(Renderer& renderer, const Game& game) {
+void render_shadows_prepare(Renderer& renderer, std::span<const VisibleCell> visible_cells) {
     RenderFrame& frame = renderer.frame;
-    frame.shadows = shadow_faces_choose(renderer, game);
+    frame.shadows = shadow_faces_choose(renderer, visible_cells);
     std::vector<Caster> casters;
     for (const ShadowFace& face : frame.shadows.faces) {
         const Light& light = frame.lights[face.light];

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <span>
+
+#include "gfx/view.h"
 #include "platform/gpu.h"
 
 struct Game;
@@ -7,7 +10,7 @@ struct Renderer;
 
 // Chooses which shadows are drawn anew and sends their views to the card. Follows the frame's
 // lists.
-void render_shadows_prepare(Renderer& renderer, const Game& game);
+void render_shadows_prepare(Renderer& renderer, std::span<const VisibleCell> visible_cells);
 
 // Draws what the lamps see into the shadow atlas, and what the sun sees into its own map.
 void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder);

@@ -89,10 +89,11 @@ uint64_t content_add(uint64_t sum, uint64_t value) {
 // --- Which windows matter ---
 
 // By lamp, whether it shines on anything in the picture.
-std::vector<uint8_t> lamps_in_sight(const LevelGpu& level, const Game& game) {
+std::vector<uint8_t> lamps_in_sight(const LevelGpu& level,
+                                    std::span<const VisibleCell> visible_cells) {
     std::vector<uint8_t> out(level.identity.lamps);
     const std::vector<uint32_t>& lists = level.lamps_of_cells.lists;
-    for (const VisibleCell& cell : game.view.visible_cells) {
+    for (const VisibleCell& cell : visible_cells) {
         const size_t head = 2 * (size_t(cell.z) * level.identity.width + size_t(cell.x));
         for (uint32_t i = 0; i < lists[head + 1]; ++i) out[lists[lists[head] + i]] = 1;
     }
@@ -209,10 +210,11 @@ std::vector<uint8_t> new_lamps_choose(const LevelGpu& level, const RenderFrame& 
 
 }  // namespace
 
-ShadowFaces shadow_faces_choose(const Renderer& renderer, const Game& game) {
+ShadowFaces shadow_faces_choose(const Renderer& renderer,
+                                std::span<const VisibleCell> visible_cells) {
     const LevelGpu& level = *renderer.level;
     const std::vector<Light>& lights = renderer.frame.lights;
-    const std::vector<uint8_t> in_sight = lamps_in_sight(level, game);
+    const std::vector<uint8_t> in_sight = lamps_in_sight(level, visible_cells);
     const std::vector<uint8_t> new_lamps = new_lamps_choose(level, renderer.frame, in_sight);
     size_t budget = renderer.knobs.lamp_shadows ? renderer.knobs.lamp_faces : 0;
     FaceChoice choice{.renderer = renderer, .obstacles = obstacles_of(renderer.frame)};

@@ -2,10 +2,12 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "base/matrix.h"
 #include "base/vectors.h"
+#include "gfx/view.h"
 
 struct Game;
 struct Renderer;
@@ -33,7 +35,8 @@ struct ShadowFaces {
 
 // Chooses the windows of this frame: all that were never drawn or whose light moves, then those of
 // near lamps and those that have waited long, as many as the settings allow.
-ShadowFaces shadow_faces_choose(const Renderer& renderer, const Game& game);
+ShadowFaces shadow_faces_choose(const Renderer& renderer,
+                                std::span<const VisibleCell> visible_cells);
 
 // What a window shows, a little wider than a right angle, in a tile of that side. The shader finds
 // a point's texel by the same rule.

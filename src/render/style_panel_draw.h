@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/drawing.h"
+#include "gfx/view.h"
 #include "render/style_panel.h"
 
 // Draws the look panel at the left edge of the page. The panel learns the size of the page.

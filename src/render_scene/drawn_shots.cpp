@@ -131,7 +131,7 @@ void shot_push(SpriteBuilder& out, const Game& game, const SeenShot& seen) {
 
 void drawn_shots(SpritePass& pass) {
     const Vec3 eye = pass.out.view.eye;
-    const ShotStarts starts = shot_starts(pass.game, eye, pass.moving.muzzle);
+    const ShotStarts starts = shot_starts(pass.game, pass.out.view, pass.moving.muzzle);
     for (const Projectile& shot : pass.game.projectiles) {
         if (shot_waits_in_sky(pass.game.level, shot)) continue;
         const ShotPlace place = shot_place(starts, shot);

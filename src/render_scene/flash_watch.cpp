@@ -32,19 +32,20 @@ float machine_weight(FlashWatch& watch, const Machine& machine) {
 
 }  // namespace
 
-void flash_watch_step(FlashWatch& watch, const Game& game, Vec3 eye, float pause) {
+void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view, float pause) {
     const float seconds = game.clock - watch.clock;
     if (!(seconds >= 0 && seconds <= 1)) watch = {};  // another game, or another sector
     watch.clock = game.clock;
     float strongest = 0;
     for (const Machine& machine : game.machines) {
         const float weight = machine.id ? machine_weight(watch, machine) : 0;
-        if (weight > 0 && near_visible_cell(game, ground(machine.pos)))
-            strongest = std::max(strongest, weight * nearness(machine.pos, eye));
+        if (weight > 0 && near_visible_cell(view.visibility, game.level, ground(machine.pos)))
+            strongest = std::max(strongest, weight * nearness(machine.pos, view.eye));
     }
     for (const MachineHitMark& hit : game.machine_hits) {
         if (hit.age > 1.01f * seconds) continue;
-        strongest = std::max(strongest, (0.3f + 0.4f * hit.strength) * nearness(hit.point, eye));
+        strongest =
+            std::max(strongest, (0.3f + 0.4f * hit.strength) * nearness(hit.point, view.eye));
     }
     if (strongest <= LEAST || game.clock - watch.start < pause) return;
     watch.start = game.clock;

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/vectors.h"
+#include "render_scene/render_scene.h"
 
 struct Game;
 
@@ -21,7 +22,7 @@ struct FlashWatch {
 };
 
 // Looks for what has happened since the last frame. At least `pause` seconds lie between flashes.
-void flash_watch_step(FlashWatch& watch, const Game& game, Vec3 eye, float pause);
+void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view, float pause);
 
 // How much of the picture is two-toned now, 0 to 1.
 float flash_watch_level(const FlashWatch& watch, float clock);

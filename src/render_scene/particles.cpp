@@ -59,7 +59,7 @@ bool support_holds(const FxSupport& support, const Level& level) {
 
 }  // namespace
 
-void fx_step(FxState& state, const Game& game) {
+void fx_step(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays) {
     const float seconds = game.clock - state.clock;
     state.clock = game.clock;
     if (seconds < 0 || state.sector != game.level.index) state.seen.clear();  // numbers begin anew
@@ -73,7 +73,7 @@ void fx_step(FxState& state, const Game& game) {
         return particle.age >= particle.life || !support_holds(particle.support, game.level);
     });
     fx_events(state, game);
-    fx_shots(state, game, seconds);
+    fx_shots(state, game, aim_rays, seconds);
     fx_arrivals(state, game);
     fx_places(state, game, seconds);
     if (state.particles.size() > MAX_FX)

@@ -2,10 +2,12 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "game/game.h"
 #include "game/kit_clips.h"
+#include "gfx/view.h"
 #include "render_scene/fx_particle.h"
 
 // Sparks, smoke, fire and marks of the picture. They follow what happens in the game and change
@@ -42,7 +44,7 @@ struct FxState {
 };
 
 // Once a frame: moves the particles, drops those that are over, and adds what has happened since.
-void fx_step(FxState& state, const Game& game);
+void fx_step(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays = {});
 
 // --- Dust under heavy feet
 
@@ -65,7 +67,8 @@ void fx_dust(FxState& state, const DustRequest& request);
 
 void fx_events(FxState& state, const Game& game);
 void fx_mark(FxState& state, const Level& level, const GameEvent& event);
-void fx_shots(FxState& state, const Game& game, float seconds);
+void fx_shots(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays,
+              float seconds);
 void fx_arrivals(FxState& state, const Game& game);
 void fx_places(FxState& state, const Game& game, float seconds);
 

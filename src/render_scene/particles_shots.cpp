@@ -42,22 +42,22 @@ bool has_just_fired(const FxState& state, const Player& marine) {
 }
 
 // Where the drawn weapon ends, or would end.
-MarineAimRay aim_of(const Game& game, const Player& marine) {
-    const auto ray = std::ranges::find(game.view.aim_rays, marine.id, &MarineAimRay::id);
-    if (ray != game.view.aim_rays.end()) return *ray;
+MarineAimRay aim_of(std::span<const MarineAimRay> aim_rays, const Player& marine) {
+    const auto ray = std::ranges::find(aim_rays, marine.id, &MarineAimRay::id);
+    if (ray != aim_rays.end()) return *ray;
     const Vec3 way = view_direction(marine.yaw, marine.pitch);
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec3 hand{marine.pos.x - 6 * ahead.z, marine.pos.y - 10, marine.pos.z + 6 * ahead.x};
     return {.origin = hand + way * 26, .id = marine.id, .direction = way};
 }
 
-void muzzle_flashes(FxState& state, const Game& game) {
+void muzzle_flashes(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays) {
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         if (i == game.local_index || !marine.alive || marine.gear.weapon == FIST) continue;
         if (!has_just_fired(state, marine)) continue;
         const EventLook& look = event_look(WEAPON_EVENT_KIND[marine.gear.weapon]);
-        const MarineAimRay aim = aim_of(game, marine);
+        const MarineAimRay aim = aim_of(aim_rays, marine);
         fx_flash(state, aim.origin, std::max(look.flash_size, 4.0f), look.colour, 0.12f,
                  aim.direction);
     }
@@ -113,8 +113,9 @@ void trails(FxState& state, const Game& game, float seconds) {
 
 }  // namespace
 
-void fx_shots(FxState& state, const Game& game, float seconds) {
+void fx_shots(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays,
+              float seconds) {
     birth_flashes(state, game, seconds);
-    muzzle_flashes(state, game);
+    muzzle_flashes(state, game, aim_rays);
     trails(state, game, seconds);
 }

@@ -7,6 +7,7 @@
 
 #include "base/matrix.h"
 #include "base/vectors.h"
+#include "gfx/view.h"
 #include "rigs/mesh.h"
 #include "rigs/rig.h"
 
@@ -71,6 +72,10 @@ struct SceneView {
     Vec3 right{};
     Vec3 up{};
     Vec3 forward{};
+    bool own_eyes = true;  // of the local marine
+    float tick_blend = 1;
+    std::span<const uint8_t> visibility{};     // per cell
+    std::span<const MarineAimRay> aim_rays{};  // as the marines were last drawn
 };
 
 // A direction as three signed bytes.

@@ -7,6 +7,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/zones.h"
+#include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
@@ -46,21 +47,11 @@ Vec3 death_shake(const Machine& machine) {
            strength;
 }
 
-bool is_near_sight(const Game& game, const Machine& machine) {
-    const Cell cell = world_cell_at(ground(machine.pos));
-    for (int z = cell.z - 1; z <= cell.z + 1; ++z) {
-        for (int x = cell.x - 1; x <= cell.x + 1; ++x) {
-            if (!world_has_cell(game.level, {x, z})) continue;
-            const size_t i = world_index(game.level, {x, z});
-            if (i < game.view.visibility.size() && game.view.visibility[i]) return true;
-        }
-    }
-    return false;
-}
-
 // Weak spots that can be hit now, seen from the machine's feet.
-std::vector<Vec3> glow_points(const Game& game, const Rig& rig, const Machine& machine) {
-    if (!machine.alive || machine.sealed || !is_near_sight(game, machine)) return {};
+std::vector<Vec3> glow_points(const ScenePass& pass, const Rig& rig, const Machine& machine) {
+    if (!machine.alive || machine.sealed ||
+        !near_visible_cell(pass.view.visibility, pass.game.level, ground(machine.pos)))
+        return {};
     const auto zones = machine_zones(machine.kind);
     std::vector<Vec3> points;
     for (const ZonePoint& spot : machine_zone_points(&rig, machine)) {
@@ -89,7 +80,7 @@ void entry_pose(const ScenePass& pass, const Machine& machine, const Rig& rig,
             if (hidden[i])
                 entry.bones[i] = bone_collapse_at_point(entry.bones[i], rig.part_centres[i]);
     }
-    entry.glow_points = glow_points(pass.game, rig, machine);
+    entry.glow_points = glow_points(pass, rig, machine);
     entry.yaw = stance.yaw;
     entry.position = machine.pos;
     entry.alive = machine.alive;

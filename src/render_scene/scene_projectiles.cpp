@@ -65,7 +65,7 @@ void shot_draw(ScenePass& pass, const ShotStarts& starts, size_t number, const P
 
 void scene_projectiles(ScenePass& pass) {
     const auto& shots = pass.game.projectiles;
-    const ShotStarts starts = shot_starts(pass.game, pass.view.eye, pass.result.muzzle);
+    const ShotStarts starts = shot_starts(pass.game, pass.view, pass.result.muzzle);
     for (size_t i = 0; i < shots.size(); ++i) {
         if (shots[i].type == ProjectileType::thrown_load)
             load_draw(pass, i, shots[i]);

@@ -44,7 +44,7 @@ std::optional<size_t> weapon_left(const ScenePass& pass, const Ragdoll& ragdoll)
 
 void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
     const Rig& rig = pass.rigs[rig_index].rig;
-    const auto pose = ragdoll_bone_matrices(ragdoll, pass.game.view.tick_blend);
+    const auto pose = ragdoll_bone_matrices(ragdoll, pass.view.tick_blend);
     const auto [centre, radius] = ragdoll_ball(ragdoll);
     const Vec3 place{0, -SINK * ragdoll.fade, 0};
     const uint64_t content =

@@ -128,7 +128,7 @@ ViewWeaponRequest shoulder_weapon(const Player& marine, const WeaponSway& sway, 
 
 void scene_weapons(ScenePass& pass) {
     const Game& game = pass.game;
-    if (game.local_index >= game.players.size() || game.view.camera_override) return;
+    if (game.local_index >= game.players.size() || !pass.view.own_eyes) return;
     const Player& marine = game.players[game.local_index];
     if (!marine.alive) return;
 

@@ -10,8 +10,8 @@ constexpr float FALL_SPEED = 720;
 constexpr float FALL_START = 1.3f;  // seconds
 constexpr float MERGED = 300;       // where a shot has found from the muzzle to its true path
 
-const MarineAimRay* aim_ray_of(const Game& game, uint8_t id) {
-    for (const MarineAimRay& ray : game.view.aim_rays)
+const MarineAimRay* aim_ray_of(const SceneView& view, uint8_t id) {
+    for (const MarineAimRay& ray : view.aim_rays)
         if (ray.id == id) return &ray;
     return nullptr;
 }
@@ -25,12 +25,13 @@ bool shot_waits_in_sky(const Level& level, const Projectile& shot) {
     return height / FALL_SPEED + 0.08f < FALL_START - shot.age;
 }
 
-ShotStarts shot_starts(const Game& game, Vec3 eye, const std::optional<Vec3>& own_muzzle) {
+ShotStarts shot_starts(const Game& game, const SceneView& view,
+                       const std::optional<Vec3>& own_muzzle) {
     ShotStarts out;
-    if (own_muzzle) out.entries[out.count++] = {eye, *own_muzzle};
+    if (own_muzzle) out.entries[out.count++] = {view.eye, *own_muzzle};
     for (size_t i = 0; i < game.players.size() && out.count < out.entries.size(); ++i) {
         const Player& marine = game.players[i];
-        const MarineAimRay* ray = aim_ray_of(game, marine.id);
+        const MarineAimRay* ray = aim_ray_of(view, marine.id);
         if (i == game.local_index || !marine.alive || !ray) continue;
         out.entries[out.count++] = {marine.pos, ray->origin};
     }

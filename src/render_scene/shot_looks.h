@@ -71,7 +71,8 @@ struct ShotStart {
     Vec3 muzzle{};
 };
 using ShotStarts = Few<ShotStart, 5>;
-ShotStarts shot_starts(const Game& game, Vec3 eye, const std::optional<Vec3>& own_muzzle);
+ShotStarts shot_starts(const Game& game, const SceneView& view,
+                       const std::optional<Vec3>& own_muzzle);
 
 // Where a shot is drawn, and its way with length 1.
 struct ShotPlace {

@@ -13,4 +13,4 @@ void profiler_begin_frame(ProfilerStats& stats) {
     stats.phase_ms = {};
 }
 
-void profiler_end_frame(Game&, Instant) {}
+void profiler_end_frame(ProfilerStats&, Instant) {}

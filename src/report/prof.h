@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/instants.h"
-#include "game/game.h"
+#include "gfx/view.h"
 
 // Where the time of a frame goes. Nothing is measured while the profiler is off.
 
@@ -11,4 +11,4 @@ void profiler_toggle(ProfilerStats& stats);
 void profiler_begin_frame(ProfilerStats& stats);
 
 // The frame began at that instant and is over.
-void profiler_end_frame(Game& game, Instant frame_start);
+void profiler_end_frame(ProfilerStats& stats, Instant frame_start);

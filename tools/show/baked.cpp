@@ -5,8 +5,8 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "game/baked_light.h"
 #include "game/sectors.h"
+#include "gfx/baked_light.h"
 #include "png.h"
 #include "show.h"
 
@@ -35,7 +35,8 @@ int baked_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, level_build(*sector), false);
     const auto start = std::chrono::steady_clock::now();
-    textures_rebuild_and_bake(game);
+    View view = view_new();
+    textures_rebuild_and_bake(view, game);
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
 
     const size_t width = game.level.width * CELL_PIXELS;
@@ -44,12 +45,12 @@ int baked_show(Words words) {
     for (size_t y = 0; y < height; ++y) {
         for (size_t x = 0; x < width; ++x) {
             const size_t cell = y / CELL_PIXELS * game.level.width + x / CELL_PIXELS;
-            pixels.push_back(floor_pixel(game.view.canvas, cell, y % CELL_PIXELS / SAMPLE_PIXELS,
+            pixels.push_back(floor_pixel(view.canvas, cell, y % CELL_PIXELS / SAMPLE_PIXELS,
                                          x % CELL_PIXELS / SAMPLE_PIXELS));
         }
     }
     png_write(words[1], pixels, uint32_t(width), uint32_t(height));
-    fmt::print("{} faces in {:.0f} ms\n", game.view.canvas.light_grids.size(), time.count());
+    fmt::print("{} faces in {:.0f} ms\n", view.canvas.light_grids.size(), time.count());
     return 0;
 }
 

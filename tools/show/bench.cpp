@@ -64,7 +64,7 @@ void first_picture() {
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
     App app = app_new({.sector = 0}, {});
     frame_step(app, {}, &renderer->look_panel, instant_now());
-    renderer_draw_frame(*renderer, app.game);
+    offscreen_draw(*renderer, app.game);
     offscreen_read(*renderer);
     figure_print("start of the process to the first picture", process_age(), "s", "< 2");
     figure_print("  processors' time for it", clock_seconds(CLOCK_PROCESS_CPUTIME_ID), "s", "-");
@@ -95,9 +95,9 @@ void machines_in_sight() {
     Game game = full_fight_new();
     for (int i = 0; i < 120; ++i) full_fight_step(game);
     game.machines.resize(12);
-    game.view.visibility.assign(game.level.width * game.level.height, 1);
+    const std::vector<uint8_t> all_seen(game.level.width * game.level.height, 1);
     const Player& marine = game.players[0];
-    const SceneView view{.eye = marine.pos};
+    const SceneView view{.eye = marine.pos, .visibility = all_seen};
     SceneCache cache;
     SceneBuilder lists;
     const double seconds = best_round([&] {

@@ -9,6 +9,7 @@
 #include "full_fight.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "offscreen.h"
 #include "render/render.h"
 #include "show.h"
 
@@ -57,7 +58,7 @@ void card_finish(const Renderer& renderer) {
 void frame_measure(Renderer& renderer, Game& game, FrameFigures& out) {
     const double start = clock_ms(CLOCK_MONOTONIC), used = clock_ms(CLOCK_PROCESS_CPUTIME_ID);
     const double own = clock_ms(CLOCK_THREAD_CPUTIME_ID);
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
     out.own.values.push_back(clock_ms(CLOCK_THREAD_CPUTIME_ID) - own);
     card_finish(renderer);
     out.whole.values.push_back(clock_ms(CLOCK_MONOTONIC) - start);

@@ -42,7 +42,7 @@ double frame_time(Renderer& renderer, Game& game) {
     const auto start = Clock::now();
     for (int i = 0; i < TIMED_FRAMES; ++i) {
         game.clock += TICK;
-        renderer_draw_frame(renderer, game);
+        offscreen_draw(renderer, game);
     }
     offscreen_read(renderer);
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count() / TIMED_FRAMES;
@@ -52,7 +52,7 @@ double frame_time(Renderer& renderer, Game& game) {
 
 void frame_save(Game& game, const std::string& file) {
     Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
     png_write(file, offscreen_read(renderer), WIDTH, HEIGHT);
 }
 
@@ -65,7 +65,7 @@ int frame_show(Words words) {
     sector_enter(game, level_build(*sector), false);
     marine_place(game, words);
     Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
     png_write(words[1], offscreen_read(renderer), WIDTH, HEIGHT);
     fmt::print("{}, {:.1f} ms a frame\n", renderer.card.description, frame_time(renderer, game));
     if (const auto reason = renderer_lost_reason(renderer)) fmt::print("{}\n", *reason);

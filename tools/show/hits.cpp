@@ -55,7 +55,7 @@ int hits_show(Words words) {
         events_step(game);
     }
     marine.gear.flash_time = 0.08f;
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
     png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
     return 0;
 }

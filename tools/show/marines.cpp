@@ -143,7 +143,7 @@ void row_play(Renderer& renderer, Game& game, const std::array<Act, 8>& acts, fl
 }
 
 void picture_add(std::vector<uint32_t>& sheet, Renderer& renderer, Game& game) {
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
     const auto pixels = offscreen_read(renderer);
     sheet.insert(sheet.end(), pixels.begin(), pixels.end());
 }

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "base/text.h"
-#include "game/drawing.h"
+#include "gfx/view.h"
 #include "hud/menu.h"
 #include "hud/menu_page.h"
 #include "png.h"

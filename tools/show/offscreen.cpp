@@ -10,6 +10,11 @@ Renderer offscreen_open(uint32_t width, uint32_t height, uint32_t rows) {
     return std::move(*renderer);
 }
 
+void offscreen_draw(Renderer& renderer, const Game& game) {
+    static View view = view_new();  // goes on from picture to picture
+    renderer_draw_frame(renderer, view, game);
+}
+
 void offscreen_hide_hands(Renderer& renderer) {
     SceneBuilder& models = renderer.frame.models;
     for (const DrawItem& item : models.draws)

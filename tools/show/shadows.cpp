@@ -44,7 +44,7 @@ int shadows_show(Words words) {
         machine.pos.z = cell_centre(LAMP).z - 60 + 70 * float(i);
         machine.yaw = PI / 2;
         game.clock += 0.2f;
-        renderer_draw_frame(renderer, game);
+        offscreen_draw(renderer, game);
         const auto pixels = offscreen_read(renderer);
         sheet.insert(sheet.end(), pixels.begin(), pixels.end());
     }

@@ -53,7 +53,7 @@ int shots_show(Words words) {
     shots_place(game, eye + Vec3{230, 95, -230});
     beams_place(game, eye + Vec3{230, 0, -230});
     Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
     png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
     return 0;
 }

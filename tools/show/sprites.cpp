@@ -57,7 +57,7 @@ int sprites_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, level_build(0), false);
     Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
-    renderer_draw_frame(renderer, game);
+    offscreen_draw(renderer, game);
 
     offscreen_hide_hands(renderer);
     SpriteBuilder& out = renderer.frame.sprites;

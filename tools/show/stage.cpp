@@ -110,7 +110,7 @@ void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std:
 }
 
 StudioPicture stage_picture(ModelStage& stage) {
-    renderer_draw_frame(stage.renderer, stage.game);
+    offscreen_draw(stage.renderer, stage.game);
     page_clear(stage.renderer);
     hud_draw_crosshair(stage.renderer.page);
     return picture_again(stage.renderer);
@@ -120,7 +120,7 @@ StudioPicture stage_picture_bare(ModelStage& stage) {
     Renderer& renderer = stage.renderer;
     for (int frame = 0; frame < 3; ++frame) {  // until all shadows are those of now
         stage.game.clock += TICK;
-        renderer_draw_frame(renderer, stage.game);
+        offscreen_draw(renderer, stage.game);
     }
     page_clear(renderer);
     offscreen_hide_hands(renderer);

@@ -10,8 +10,9 @@
 #include <vector>
 
 #include "base/vectors.h"
+#include "textures/texture.h"
 
-// What the game keeps for its pictures: the canvas, cameras, menus, map and the state of the HUD.
+// The canvas and the cameras, and what menus, map and HUD show.
 
 struct ViewVertex {
     float vx = 0;  // view space; vz is the depth
@@ -96,31 +97,10 @@ struct CameraSide {
     float side = 0;
 };
 
-struct ParticlePlace {
-    Vec3 pos{};
-    Vec3 angles{};
-};
-
-// Where things were a tick ago, to draw them between two ticks.
-struct PreviousState {
-    std::vector<Vec3> marines{};
-    std::vector<Vec3> machines{};
-    std::vector<Vec3> projectiles{};
-    std::vector<ParticlePlace> particles{};
-    std::vector<float> doors{};
-    std::vector<float> lifts{};
-};
-
 struct VisibleCell {
     float key = 0;  // squared distance in cells
     int x = 0;
     int z = 0;
-};
-
-struct SpriteListEntry {
-    float key = 0;
-    uint8_t thing = 0;  // 0 machine, 1 pickup, 2 projectile, 3 event, 4 marine
-    size_t index = 0;
 };
 
 struct MarineAimRay {
@@ -203,14 +183,6 @@ struct MapGoal {
     MapGoalKind kind = MapGoalKind::fuse;
 };
 
-// A distinction at the end of a sector.
-struct AwardLine {
-    std::string name{};  // of the marine, where it is shown
-    std::string_view title{};
-    uint8_t id = 0;
-    std::string value{};
-};
-
 struct VoiceChatState {
     std::array<bool, 4> mutes{};
     uint8_t mic_state = 0;  // 0 idle, 1 opening, 2 sending
@@ -243,3 +215,33 @@ struct ProfilerStats {
     double low = 0;
     bool on = false;
 };
+
+// What the window keeps from picture to picture: where it looks from, what it sees, and what lies
+// over the game.
+struct View {
+    Canvas canvas{};
+    FrameCamera camera{};
+    std::optional<CameraOverride> camera_override{};
+    std::optional<CameraSide> camera_side{};
+    float tick_blend = 1;               // 0..1 between the last two ticks
+    std::vector<uint8_t> visibility{};  // per cell
+    std::vector<VisibleCell> visible_cells{};
+    std::vector<MarineAimRay> aim_rays{};  // as the marines were last drawn, like the next
+    std::vector<MarineLabelAnchor> label_anchors{};
+
+    std::optional<MenuView> menu_view{};
+    std::optional<SectorCard> sector_card{};
+    MapRadarState map_radar{};
+    bool map_open = false;
+    uint8_t radar_zoom = 0;
+    uint8_t map_zoom = 0;
+    VoiceChatState voice{};
+    ProfilerStats profiler{};
+
+    // Of the picture that the processor draws, once the sector has needed them.
+    TextureSet textures{};
+    std::optional<uint8_t> baked_sector{};  // the game's `sector_entry`
+};
+
+// With a canvas for the software picture.
+View view_new();

@@ -1,4 +1,4 @@
-#include "game/baked_light.h"
+#include "gfx/baked_light.h"
 
 #include <algorithm>
 #include <array>
@@ -149,13 +149,10 @@ std::vector<CanvasLight> lamp_lights(const Level& level) {
     std::vector<CanvasLight> lights;
     for (const Lamp& lamp : level.lamps) {
         const float strength = 0.78f * (lamp.flickers ? 0.45f : 1);
-        lights.push_back({
-            .pos = lamp.pos,
-            .colour =
-                Vec3{lamp.colour.x * strength, lamp.colour.y * strength, lamp.colour.z * strength},
-            .radius = lamp.range,
-            .shadow_scale = 1 / CELL_SIZE
-        });
+        lights.push_back({.pos = lamp.pos,
+                          .colour = lamp.colour * strength,
+                          .radius = lamp.range,
+                          .shadow_scale = 1 / CELL_SIZE});
     }
     return lights;
 }
@@ -178,24 +175,17 @@ void bake(const Level& level, Canvas& canvas) {
 
 }  // namespace
 
-void textures_rebuild_and_bake(Game& game) {
-    Canvas& canvas = game.view.canvas;
-    if (!canvas.light_grid_index.empty()) return;
+void textures_rebuild_and_bake(View& view, const Game& game) {
+    if (view.baked_sector == game.sector_entry) return;
+    view.baked_sector = game.sector_entry;
     const Level& level = game.level;
-    game.textures = textures_build_set(level.look.value_or(level.index));
-    surfaces_add_mips(game.textures);
+    view.textures = textures_build_set(level.look.value_or(level.index));
+    surfaces_add_mips(view.textures);
+    Canvas& canvas = view.canvas;
     canvas.lamp_lights = lamp_lights(level);
     std::array<float, 12> unknown;
     unknown.fill(std::numeric_limits<float>::quiet_NaN());
     canvas.quad_light_cache.assign(level.width * level.height * CELL_QUADS, unknown);
-    bake(level, canvas);
-}
-
-void baked_light_drop(Game& game) {
-    game.textures = {};
-    Canvas& canvas = game.view.canvas;
-    canvas.lamp_lights.clear();
-    canvas.quad_light_cache.clear();
     canvas.light_grids.clear();
-    canvas.light_grid_index.clear();
+    bake(level, canvas);
 }

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "base/vectors.h"
+#include "game/kit_clips.h"
 #include "levels/levels.h"
-#include "rigs/rig.h"
 
 // What the hearing step and the music director remember from tick to tick. They turn the game into
 // placed sounds; no rule of play reads any of it.
@@ -161,14 +161,6 @@ struct TitanMemory {
     bool fallen = false;
 };
 
-// A body that fell to the ground.
-struct Thud {
-    Vec3 point{};
-    float mass = 0;
-    float impact = 0;
-    bool in_liquid = false;
-};
-
 struct HeardHit {
     Vec3 pos{};
     uint32_t count = 0;
@@ -190,19 +182,6 @@ struct SoundSource {
     std::optional<size_t> prop{};
     Vec3 point{};
     uint8_t sound = 0;
-};
-
-struct KitClip {
-    const Rig* rig = nullptr;
-    size_t clip = 0;
-};
-
-// Where the idle clip of each kit is, so that its events are heard and seen once.
-struct KitClipCache {
-    std::vector<KitClip> clips{};
-    bool built = false;
-    uint32_t sector = 0;
-    float clock = 0;
 };
 
 struct DoorMemory {
@@ -289,8 +268,6 @@ struct EarsState {
     bool prev_fire = false;
     bool prev_use = false;
     uint8_t prev_end_state = 0;
-    std::vector<Thud> thuds{};  // at most 16
-    bool has_thuds = false;
     std::vector<HeardHit> heard_hits{};
     std::vector<MachineHitMemory> hit_memory{};
     std::vector<EventMark> event_marks{};
