@@ -85,6 +85,43 @@ TEST(FrameStep, FullScreenSwitchesOnceAPress) {
     EXPECT_FALSE(run.press({Key::enter}).toggle_fullscreen);
 }
 
+TEST(FrameStep, AKeyThatIsStillHeldInTheNewWindowDoesNotSwitchBack) {
+    TestRun run;
+    FrameInput f11{.active = true};
+    f11.actions[size_t(Key::f11)] = true;
+    EXPECT_TRUE(run.step(0.01, f11).toggle_fullscreen);
+    keys_spend_for_window(run.app);
+    run.step(0.2, {});
+    run.step(0.2);  // the window has the keyboard, but only hears of the key when it repeats
+    for (int i = 0; i < 10; ++i) EXPECT_FALSE(run.step(0.1, f11).toggle_fullscreen);
+    run.step(0.1);
+    EXPECT_TRUE(run.step(0.1, f11).toggle_fullscreen);
+}
+
+TEST(FrameStep, WhoPlaysAloneChoosesThePace) {
+    LookPanel look;
+    look_state_init(look);
+    look.look.light[LOOK_PACE] = 120;
+    const auto pace = [&](decltype(Net::role) role, size_t marines) {
+        TestRun run;
+        run.app.net.role = std::move(role);
+        run.app.game.players.resize(marines);
+        frame_step(run.app, {}, &look, run.now);
+        return run.app.game.pace;
+    };
+    EXPECT_FLOAT_EQ(pace(Solo{}, 1), 1.2f);
+    EXPECT_FLOAT_EQ(pace(NetHost{}, 2), USUAL_PACE);
+    EXPECT_FLOAT_EQ(pace(NetClient{}, 1), USUAL_PACE);
+}
+
+TEST(FrameStep, WhoComesToTheSecondCycleHasEveryWeapon) {
+    TestRun run;
+    app_new_run(run.app, 4, false);
+    EXPECT_EQ(run.app.game.players.at(0).gear.owned, 1 << FIST | 1 << SHOTGUN);
+    app_new_run(run.app, CYCLE_SECTORS + 4, false);
+    EXPECT_EQ(run.app.game.players.at(0).gear.owned, 0xFF);
+}
+
 TEST(FrameStep, ZoomIsSavedWhenItChanges) {
     TestRun run;
     run.app.zoom = {.radar = 3, .map = 0};

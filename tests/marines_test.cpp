@@ -81,6 +81,24 @@ TEST(Marines, LieOnTheFloorWhileTheyAreDown) {
     }
 }
 
+// More pictures than ticks show a marine at places between them, while the game's clock stands.
+TEST(Marines, StrideAsFarAsTheyAreSeenToGoInEveryFrameRate) {
+    constexpr float SPEED = 320;
+    for (const float rate : {30.0f, 60.0f, 144.0f, 240.0f}) {
+        MarineAnim anim;
+        float clock = 0;
+        for (float time = 0; time < 2; time += 1 / rate) {
+            const float ticked = std::floor(time / TICK) * TICK;
+            const Player marine{
+                .pos = Vec3{SPEED * time, EYE_HEIGHT}
+            };
+            marine_anim_update(anim, marine, rig_of("marine"), 0, ticked - clock);
+            clock = ticked;
+        }
+        EXPECT_NEAR(length(anim.velocity), SPEED, 0.1f * SPEED) << rate;
+    }
+}
+
 TEST(Marines, FallWhenTheyDieAndKeepTheirWeapon) {
     Game game = game_from_map("#######/#M.M..#/#######");
     SceneCache cache;

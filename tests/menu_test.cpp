@@ -123,6 +123,54 @@ TEST(Menu, AMouseThatRestsWhileANameIsTypedChoosesNothing) {
     EXPECT_EQ(title.chosen(), "NAME  ANNA");
 }
 
+TEST(Menu, EscapeAndEnterGoOnWithAFightWhereverTheHiddenMouseHasWandered) {
+    TestTitle title;
+    title.enter("NEW GAME");
+    FrameInput input{.width = 1280, .height = 800, .active = true};
+    input.actions[size_t(Key::escape)] = true;
+    title.step(input);
+    input.actions = {};
+    input.mouse = Vec2{640, 500};
+    title.step(input);
+    EXPECT_EQ(title.chosen(), "RESUME");
+    input.mouse = Vec2{640, 501};
+    title.step(input);
+    EXPECT_NE(title.chosen(), "RESUME");
+    title.press(Key::escape);
+    EXPECT_FALSE(title.app.menu.open);
+}
+
+TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
+    LookPanel look;
+    look_state_init(look);
+    look.row = LOOK_FIRST_SETTING;
+    const Look before = look.look;
+    TestTitle title;
+    title.enter("SETTINGS");
+    while (!title.chosen().starts_with("LOOK")) title.press(Key::down);
+    // Held for a second, the key or the button that opens it would act again and again.
+    const auto hold = [&](std::initializer_list<Key> keys) {
+        FrameInput input{
+            .width = 1280, .height = 800, .mouse = Vec2{100, 300},
+                    .active = true
+        };
+        for (const Key key : keys) input.actions[size_t(key)] = true;
+        for (int i = 0; i < 100; ++i) {
+            title.now = instant_after(title.now, 0.01);
+            frame_step(title.app, input, &look, title.now);
+        }
+        EXPECT_TRUE(look.open);
+        EXPECT_EQ(look.look, before);
+        EXPECT_EQ(look.row, LOOK_FIRST_SETTING);
+        title.step({.active = true}, &look);
+    };
+    hold({Key::enter});
+    title.press(Key::f2, "", &look);
+    hold({Key::f2, Key::space, Key::mouse_left});
+    title.press(Key::right, "", &look);
+    EXPECT_NE(look.look, before);
+}
+
 TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
     const size_t items = menu_build_items({.page = MenuPage::sectors, .progress = 10}).size();
     for (const Vec2 window : {

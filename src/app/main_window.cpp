@@ -75,6 +75,7 @@ std::optional<LookPanel> renderer_close(Display& display) {
 void fullscreen_switch(App& app, Display& display) {
     auto look = renderer_close(display);
     screen_toggle_fullscreen(display.screen);
+    keys_spend_for_window(app);
     app.menu.fullscreen = display.screen.fullscreen;
     renderer_reopen(display, std::move(look));
 }

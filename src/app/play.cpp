@@ -81,7 +81,7 @@ Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle
     game.cycle = cycle;
     if (cycle > 1) {
         // Whoever comes so far has found every weapon.
-        for (const Player& marine : game.players) game.crew.loadout.push_back({marine.id, 0xFF});
+        for (MarineLoadout& carried : game.crew.loadout) carried.owned = 0xFF;
     }
     if (sector) sector_enter(game, level_build(*sector), false);
     game.ready_up.enabled = true;
@@ -142,6 +142,7 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
         app.title = true;
         app.net = net_new({}, app.menu.name);
         demo_restart(app);
+        app.keys.now.fill(true);  // the Enter that started the program chooses nothing
         menu_open(app);
         if (!options.name_given && !saved.name) name_entry_open(app.menu);
         return app;

@@ -26,7 +26,7 @@ struct FrameInput {
     float mouse_dy = 0;
     float width = 0;  // of the window
     float height = 0;
-    std::optional<Vec2> mouse{};  // where it is
+    std::optional<Vec2> mouse{};  // where it is, unless it is captured
     float wheel = 0;              // whole notches
     KeySet actions{};
     bool active = false;  // the window has the keyboard
@@ -46,6 +46,16 @@ struct FrameOutput {
     bool toggle_fullscreen = false;
 };
 
+// What the keys and mouse buttons have done, kept in every frame.
+struct KeyLatch {
+    KeySet now{};
+    KeySet before{};  // in the last frame
+    KeySet spent{};   // held since before a panel, a menu or the window opened; until they are let
+                      // go, they press nothing there
+    std::array<float, KEY_COUNT> seconds{};  // held so far
+    float unsure = 0;  // seconds in which a new window may not know yet what is held
+};
+
 struct App {
     Game game{};
     View view = view_new();
@@ -60,11 +70,10 @@ struct App {
     float demo_clock = 0;
     uint32_t demo_random = 0;
 
-    std::string cheat_ring{};      // the last letters and digits typed while playing
-    KeySet keys_before{};          // held in the last frame
+    std::string cheat_ring{};  // the last letters and digits typed while playing
+    KeyLatch keys{};
     bool enter_is_taken = false;   // by Alt+Enter, until it is let go
     bool buttons_are_off = false;  // until they are let go: a click that closes a menu never fires
-    std::array<float, 7> panel_repeats{};  // seconds until a held key of the look panel acts again
     MapZoom zoom{};
 
     Instant last_frame{};
@@ -80,8 +89,14 @@ struct App {
 
 // The key went down in this frame.
 inline bool is_pressed(const App& app, const FrameInput& input, Key key) {
-    return is_held(input, key) && !app.keys_before[size_t(key)];
+    return is_held(input, key) && !app.keys.before[size_t(key)] && !app.keys.spent[size_t(key)];
 }
+
+// For whatever opens: what is held now presses nothing there.
+void keys_spend(App& app);
+
+// The same for a window that takes another's place. It hears of keys only when they repeat.
+void keys_spend_for_window(App& app);
 
 // Begins to read what every game needs, on threads of its own. Whoever asks for it first waits.
 void content_read_ahead();

@@ -53,6 +53,17 @@ private:
     Instant start{};
 };
 
+void keys_follow(App& app, const FrameInput& input, double seconds) {
+    KeyLatch& keys = app.keys;
+    keys.before = std::exchange(keys.now, input.actions);
+    keys.unsure = std::max(keys.unsure - float(seconds), 0.0f);
+    const bool knows = input.active && keys.unsure == 0;
+    for (size_t i = 0; i < KEY_COUNT; ++i) {
+        if (!keys.now[i] && knows) keys.spent[i] = false;
+        keys.seconds[i] = keys.now[i] && keys.before[i] ? keys.seconds[i] + float(seconds) : 0;
+    }
+}
+
 // Alt+Enter is for the window alone: nobody else sees that Enter until it is let go.
 void enter_take(App& app, FrameInput& input) {
     if (is_held(input, Key::alt)) app.enter_is_taken = true;
@@ -72,8 +83,10 @@ double frame_time(App& app, Instant now) {
     return seconds;
 }
 
-bool fullscreen_keys(const KeySet& keys) {
-    return keys[size_t(Key::f11)] || (keys[size_t(Key::alt)] && keys[size_t(Key::enter)]);
+bool fullscreen_is_asked(const App& app, const FrameInput& input) {
+    const bool both = is_held(input, Key::alt) && is_held(input, Key::enter);
+    const bool either = is_pressed(app, input, Key::alt) || is_pressed(app, input, Key::enter);
+    return is_pressed(app, input, Key::f11) || (both && either);
 }
 
 int weapon_asked(const FrameInput& input) {
@@ -151,16 +164,23 @@ void network_step(App& app, double seconds, Instant now) {
     net_tick(app.net, app.game, now, std::max(app.speed * float(seconds), TICK));
 }
 
-// Nobody else waits for the game.
-bool may_pause(const Net& net, const Game& game) {
+// Nobody else waits for the game, or moves in it.
+bool plays_alone(const Net& net, const Game& game) {
     return !net_is_guest(net) && (!net_host(net) || game.players.size() < 2);
+}
+
+// Guests run ahead of their host, and have to move as fast as there.
+void pace_choose(App& app, const LookPanel* look) {
+    app.game.pace = USUAL_PACE;
+    if (!look || !plays_alone(app.net, app.game)) return;
+    app.game.pace = look->look.light[LOOK_PACE] / 100;
 }
 
 uint32_t ticks_due(App& app, double seconds) {
     app.tick_accumulator += double(app.speed) * seconds;
     const double ticks = std::floor(app.tick_accumulator / double(TICK));
     app.tick_accumulator -= ticks * double(TICK);
-    if (app.menu.open && !app.demo_bot && may_pause(app.net, app.game)) {
+    if (app.menu.open && !app.demo_bot && plays_alone(app.net, app.game)) {
         app.tick_accumulator = 0;
         return 0;
     }
@@ -305,10 +325,21 @@ void profiler_step(App& app, const FrameInput& input, LookPanel* look) {
 
 }  // namespace
 
+void keys_spend(App& app) {
+    for (size_t i = 0; i < KEY_COUNT; ++i) app.keys.spent[i] |= app.keys.now[i];
+}
+
+void keys_spend_for_window(App& app) {
+    constexpr float LONGEST_REPEAT_DELAY = 0.7f;
+    keys_spend(app);
+    app.keys.unsure = LONGEST_REPEAT_DELAY;
+}
+
 FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now) {
-    const KeySet keys = input.actions;
+    const double seconds = frame_time(app, now);
+    keys_follow(app, input, seconds);
     FrameOutput out;
-    out.toggle_fullscreen = fullscreen_keys(keys) && !fullscreen_keys(app.keys_before);
+    out.toggle_fullscreen = fullscreen_is_asked(app, input);
     enter_take(app, input);
     escape_step(app, input, out);
     if (app.menu.open && !app.panel_open) menu_step(app, input, look, out);
@@ -318,7 +349,6 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
         app.cheat_ring.clear();
     }
     if (app.arena) arena_step(app, input);
-    const double seconds = frame_time(app, now);
     if (look) {
         look_panel_step(app, input, *look, float(seconds));
     } else {
@@ -328,6 +358,7 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
 
     const LocalInput controls = controls_step(app, input, look, seconds);
     network_step(app, seconds, now);
+    pace_choose(app, look);
     const uint32_t ticks = ticks_due(app, seconds);
     ticks_play(app, controls, ticks);
     sends_step(app, now);
@@ -343,6 +374,5 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
     }
     app.view.menu_view.reset();
     if (app.menu.open) app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
-    app.keys_before = keys;
     return out;
 }

@@ -61,7 +61,8 @@ MenuPointer pointer_read(const FrameInput& input, size_t items) {
     return menu_pointer({input.width, input.height}, *input.mouse, items);
 }
 
-// A resting mouse leaves the choice to the keys.
+// A resting mouse leaves the choice to the keys, and so does one that has just appeared, wherever
+// it wandered unseen. A click chooses what it hits.
 void selection_move(App& app, const FrameInput& input, const MenuPointer& pointed, size_t items) {
     MenuState& menu = app.menu;
     const auto any = [&](Key a, Key b) {
@@ -69,7 +70,9 @@ void selection_move(App& app, const FrameInput& input, const MenuPointer& pointe
     };
     if (any(Key::up, Key::w)) menu.selection = (menu.selection + items - 1) % items;
     if (any(Key::down, Key::s)) menu.selection = (menu.selection + 1) % items;
-    if (input.mouse && input.mouse != menu.hover && pointed.row) menu.selection = *pointed.row;
+    const bool has_moved = menu.hover && input.mouse != menu.hover;
+    const bool points = has_moved || is_pressed(app, input, Key::mouse_left);
+    if (points && pointed.row) menu.selection = *pointed.row;
     menu.hover = input.mouse;
     menu.selection = std::min(menu.selection, items - 1);
 }
@@ -215,7 +218,8 @@ void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& ou
 void menu_open(App& app) {
     page_open(app.menu, MenuPage::main);
     app.menu.open = true;
-    app.keys_before.fill(true);
+    app.menu.hover.reset();
+    keys_spend(app);
 }
 
 void menu_step(App& app, const FrameInput& input, LookPanel* look, FrameOutput& out) {

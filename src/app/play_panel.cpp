@@ -26,7 +26,6 @@ constexpr auto PANEL_KEYS = std::to_array<PanelKey>({
     {Key::backspace, Key::backspace, LookKey::backspace, FIRST_REPEAT},
     {Key::delete_,   Key::delete_,   LookKey::delete_,   FIRST_REPEAT},
 });
-static_assert(PANEL_KEYS.size() == std::tuple_size_v<decltype(App::panel_repeats)>);
 
 // Columns of the panel's page.
 constexpr float PANEL_WIDTH = 292;
@@ -35,22 +34,25 @@ constexpr float PRESET_MIDDLE = 172;
 constexpr float SLIDER_START = 152;
 constexpr float SLIDER_LENGTH = 82;
 
-void keys_step(App& app, const FrameInput& input, LookPanel& look, float seconds) {
+// How often a key acts that is held so long.
+float times_acted(float seconds, float repeat) {
+    return seconds < FIRST_REPEAT ? 1 : 2 + std::floor((seconds - FIRST_REPEAT) / repeat);
+}
+
+bool key_acts(const App& app, const FrameInput& input, Key key, float repeat, float seconds) {
+    if (is_pressed(app, input, key)) return true;
+    if (!is_held(input, key) || app.keys.spent[size_t(key)]) return false;
+    const float held = app.keys.seconds[size_t(key)];
+    return times_acted(held, repeat) > times_acted(held - seconds, repeat);
+}
+
+void keys_step(const App& app, const FrameInput& input, LookPanel& look, float seconds) {
     const bool big_steps = is_held(input, Key::shift);
-    for (size_t i = 0; i < PANEL_KEYS.size(); ++i) {
-        const PanelKey& row = PANEL_KEYS[i];
-        float& wait = app.panel_repeats[i];
-        const bool is_new = is_pressed(app, input, row.key) || is_pressed(app, input, row.other);
-        if (is_new) {
-            wait = FIRST_REPEAT;
-        } else if (is_held(input, row.key) || is_held(input, row.other)) {
-            wait -= seconds;
-            if (wait > 0) continue;
-            wait += row.repeat;
-        } else {
-            continue;
+    for (const PanelKey& row : PANEL_KEYS) {
+        if (key_acts(app, input, row.key, row.repeat, seconds) ||
+            key_acts(app, input, row.other, row.repeat, seconds)) {
+            look_panel_handle_keys(look, row.means, big_steps);
         }
-        look_panel_handle_keys(look, row.means, big_steps);
     }
     for (float notch = std::abs(input.wheel); notch >= 1; --notch) {
         look_panel_handle_keys(look, input.wheel > 0 ? LookKey::up : LookKey::down, false);
@@ -95,16 +97,16 @@ void slider_drag(LookPanel& look, float x) {
 }
 
 // The right button turns the view meanwhile.
-void mouse_step(const FrameInput& input, LookPanel& look) {
-    const bool was_pressed = look.pressed;
-    look.pressed = is_held(input, Key::mouse_left);
-    if (!look.pressed) look.drag.reset();
-    if (!look.pressed || !input.mouse || is_held(input, Key::mouse_right)) return;
+void mouse_step(const App& app, const FrameInput& input, LookPanel& look) {
+    const bool is_down = is_held(input, Key::mouse_left);
+    if (!is_down) look.drag.reset();
+    if (!is_down || !input.mouse || is_held(input, Key::mouse_right)) return;
     const PageSize page = page_size(uint32_t(input.width), uint32_t(input.height));
     const Vec2 point = page_point(page, {input.width, input.height}, *input.mouse);
     if (look.drag) return slider_drag(look, point.x);
     const auto row = row_at(look, point.z);
-    if (!was_pressed && row && point.x < PANEL_WIDTH) row_press(look, *row, point.x);
+    const bool is_click = is_pressed(app, input, Key::mouse_left);
+    if (is_click && row && point.x < PANEL_WIDTH) row_press(look, *row, point.x);
 }
 
 }  // namespace
@@ -117,7 +119,7 @@ void look_panel_step(App& app, const FrameInput& input, LookPanel& look, float s
     if (look.open != was_open) look_save_file(look);
     if (!look.open) return;
     look.compare = is_held(input, Key::tab);
-    // The key that opened it from the menu is still down.
-    if (was_open) keys_step(app, input, look, seconds);
-    mouse_step(input, look);
+    if (!was_open) keys_spend(app);
+    keys_step(app, input, look, seconds);
+    mouse_step(app, input, look);
 }

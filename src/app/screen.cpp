@@ -54,17 +54,17 @@ void screen_pace_by_monitor(Screen& screen) {
 
 FrameInput screen_input(const Screen& screen) {
     const WindowInput& input = window_input(*screen.window);
-    return {
-        .typed = input.typed,
-        .mouse_dx = float(input.moved_x),
-        .mouse_dy = float(input.moved_y),
-        .width = float(input.width),
-        .height = float(input.height),
-        .mouse = Vec2{float(input.mouse_x), float(input.mouse_y)},
-        .wheel = float(input.wheel),
-        .actions = input.held,
-        .active = input.active
-    };
+    std::optional<Vec2> mouse;
+    if (!input.captured) mouse = Vec2{float(input.mouse_x), float(input.mouse_y)};
+    return {.typed = input.typed,
+            .mouse_dx = float(input.moved_x),
+            .mouse_dy = float(input.moved_y),
+            .width = float(input.width),
+            .height = float(input.height),
+            .mouse = mouse,
+            .wheel = float(input.wheel),
+            .actions = input.held,
+            .active = input.active};
 }
 
 void screen_show(Screen& screen, std::span<const uint32_t> pixels, size_t width, size_t height) {

@@ -4,7 +4,6 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/brain.h"
-#include "game/settings.h"
 #include "levels/world.h"
 
 // How machines get about on the ground.
@@ -33,7 +32,7 @@ bool machine_slide(const Level& level, Machine& machine, Vec2 way) {
 }
 
 bool machine_step_move(Game& game, Machine& machine, Vec2 direction, float length) {
-    const float step = length * RUN_PACE;
+    const float step = length * game.pace;
     const Vec2 ahead = ground(machine.pos) + direction * (step + machine_radius(machine));
     if (world_cell_is_wet(game.level, world_cell_at(ahead))) return false;
     const bool moved = machine_slide(game.level, machine, direction * step);

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/brain.h"
-#include "game/settings.h"
 #include "levels/world.h"
 
 namespace {
@@ -142,7 +141,7 @@ void charge_step(Game& game, Machine& machine, const MachineSense& sense) {
         machine.step_event = {.kind = StepEventKind::in_liquid};
         return;
     }
-    const float step = 320 * TICK * RUN_PACE;
+    const float step = 320 * TICK * game.pace;
     if (machine_slide(level, machine, walk.rush_dir * step)) {
         walk.moved = true;
         walk.move_dir = walk.rush_dir;

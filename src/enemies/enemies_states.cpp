@@ -9,7 +9,6 @@
 #include "base/trig.h"
 #include "enemies/brain.h"
 #include "enemies/enemies_move.h"
-#include "game/settings.h"
 
 // The states of a machine: what it does in each, how long, and what follows.
 //
@@ -135,7 +134,7 @@ void lunge_step(Game& game, Machine& machine, const MachineSense& sense) {
     const bool arrived = sense.ground_distance <= machine_radius(machine) + 18;
     if (machine.events_fired > 0 || arrived) return;
     const float speed = blow.lunge_speed * (machine.rank == MachineRank::champion ? 1.4f : 1);
-    machine_step_move(game, machine, heading_direction(machine.yaw), speed * TICK / RUN_PACE);
+    machine_step_move(game, machine, heading_direction(machine.yaw), speed * TICK / game.pace);
 }
 
 void strike_step(Game& game, Machine& machine, const MachineSense& sense, Progress progress) {
@@ -250,9 +249,9 @@ void beam_step(Game& game, Machine& machine, const MachineSense& sense, Progress
     const float side = machine.attack.sweep_side;
     const float cap = timings_of(machine.kind).sweep_rate_cap;
     if (side != 0)
-        machine_turn_to(machine, machine.yaw - 1.5f * side, 1.05f * RUN_PACE);
+        machine_turn_to(machine, machine.yaw - 1.5f * side, 1.05f * game.pace);
     else
-        aim_at_target(machine, sense, std::min(cap, 180 / sense.ground_distance) * RUN_PACE);
+        aim_at_target(machine, sense, std::min(cap, 180 / sense.ground_distance) * game.pace);
     glow(machine, 1);
     if (progress.ended) attack_finish(game, machine);
 }

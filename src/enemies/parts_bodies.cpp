@@ -7,7 +7,6 @@
 #include "enemies/parts.h"
 #include "enemies/zones.h"
 #include "game/combat.h"
-#include "game/settings.h"
 
 // Dead machines as ragdolls.
 
@@ -38,7 +37,7 @@ std::optional<Ragdoll> machine_ragdoll_from_pose(const Game& game, const Machine
     const auto pose = rig_pose_evaluate(*rig, machine_layers(*rig, machine), stance.bends);
     const auto hidden = machine_hidden_parts(*rig, machine);
     const Vec2 walk =
-        machine.walk.moved ? machine.walk.move_dir * (machine_speed(machine) * RUN_PACE) : Vec2{};
+        machine.walk.moved ? machine.walk.move_dir * (machine_speed(machine) * game.pace) : Vec2{};
     return ragdoll_build(machine.id, *rig,
                          {.rig_name = machine_rig_name(machine),
                           .pose = pose,

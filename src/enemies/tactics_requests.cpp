@@ -4,7 +4,6 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/tactics.h"
-#include "game/settings.h"
 #include "levels/world.h"
 
 // Machines ask for a place to fight from. One of them is served in each tick.
@@ -35,7 +34,7 @@ TacticContext context_of(const Game& game, const Machine& machine, Vec2 last_see
         .game = game,
         .me = machine.pos,
         .target = at_height(last_seen, level_floor_at(game.level, last_seen)),
-        .reach = clamp(machine_speed(machine) * RUN_PACE * 8, 240, 460),
+        .reach = clamp(machine_speed(machine) * game.pace * 8, 240, 460),
         .hurt = 3 * machine.health < machine.max_health,
     };
     for (const Machine& other : game.machines) {

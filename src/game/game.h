@@ -22,6 +22,7 @@
 #include "rigs/rig.h"
 
 constexpr float TICK = 1.0f / 60;
+constexpr float USUAL_PACE = 0.7f;  // factor of all movement; who plays alone may choose another
 
 enum class EndState : uint8_t { running, all_down, cleared };
 
@@ -193,6 +194,7 @@ struct Game {
     PreviousState previous{};
 
     float clock = 0;
+    float pace = USUAL_PACE;
     uint32_t cycle = 1;
     int kills = 0;  // of the sector, like the next two
     int machines_spawned = 0;

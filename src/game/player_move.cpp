@@ -5,7 +5,6 @@
 #include "enemies/brain.h"
 #include "game/game.h"
 #include "game/player.h"
-#include "game/settings.h"
 #include "levels/world.h"
 
 // Units, seconds and units a second, unless a name says otherwise.
@@ -41,12 +40,12 @@ struct Wish {
     float speed = 0;
 };
 
-Wish wish_of(float yaw, float forward, float strafe) {
+Wish wish_of(float yaw, float forward, float strafe, float pace) {
     const Vec2 ahead = heading_direction(yaw);
     const Vec2 wanted = ahead * forward + Vec2{-ahead.z, ahead.x} * strafe;
     const float amount = length(wanted);
     if (amount <= 0.001f) return {};
-    return {wanted * (1 / amount), std::min(amount, 1.0f) * TOP_SPEED * RUN_PACE};
+    return {wanted * (1 / amount), std::min(amount, 1.0f) * TOP_SPEED * pace};
 }
 
 // Gains speed the wished way, never more than is wished.
@@ -246,7 +245,7 @@ void player_move(Game& game, Player& marine, float forward, float strafe, bool j
         marine.jump_buffer = 0;
     }
     const bool acts = marine.state == IN_PLAY && !downed;
-    const Wish wish = acts ? wish_of(marine.yaw, forward, strafe) : Wish{};
+    const Wish wish = acts ? wish_of(marine.yaw, forward, strafe, game.pace) : Wish{};
 
     if (marine.pull.active) {
         pull_step(level, marine);

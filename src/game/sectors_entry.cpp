@@ -80,46 +80,56 @@ void marines_place(Game& game, bool keep_marines) {
         if (marine.alive) marine_hold(marine, state);
 }
 
-// Nothing of the old sector is left but marines, messages and the counters of the run.
+HudState hud_keep(HudState& hud) {
+    return {.message_log = std::move(hud.message_log),
+            .message_ages = std::move(hud.message_ages),
+            .message_seq = hud.message_seq,
+            .banner = std::move(hud.banner),
+            .announced_cycle = hud.announced_cycle,
+            .hints = std::move(hud.hints),
+            .titan_hint_sector = hud.titan_hint_sector,
+            .titan_hint_mask = hud.titan_hint_mask,
+            .shake = hud.shake,
+            .flash = hud.flash};
+}
+
+// A sector begins with a new game: of the old one is left what is named here, and nothing else.
 void sector_clear(Game& game) {
-    game.machines.clear();
-    game.projectiles.clear();
-    game.pickups.clear();
-    game.respawn_pickups.clear();
-    game.beams.clear();
-    game.machine_hits.clear();
-    game.burning_pools.clear();
-    game.events.clear();
-    game.particles.clear();
-    game.particle_counter = 0;
-    game.ragdolls.clear();
-    game.power_cuts.clear();
-    game.kills = 0;
-    game.fuses = 0;
-    game.last_drop_id = 0;
-    game.boss_down = false;
-    game.all_down_grace = 0;
-    game.restart_holders.clear();
-    game.restart_armed = false;
-    game.restart_armed_time = 0;
-    game.crew.respawn_point.reset();
-    game.crew.use_latches = {};
-    game.crew.local_dead_time = 0;
-    game.crew.downed_announced.clear();
-    game.stats.sector.clear();
-    game.stats.machine_damage.clear();
-    game.stats.hit_memory.clear();
-    ++game.stats.changes;
-    game.squad = {};
-    game.titan.attacking_flags.clear();
-    game.titan.ring_hits.clear();
-    game.titan.ring_prop_hits.clear();
-    game.harm = {};
-    game.hud.text.clear();
-    game.hud.seconds = 0;
-    game.hud.boss_bar.reset();
-    game.hud.boss_health.clear();
-    game.clock = 0;
+    Crew& crew = game.crew;
+    Stats& stats = game.stats;
+    game = Game{
+        .level = std::move(game.level),
+        .models = game.models,
+        .rigs = game.rigs,
+        .stars = std::move(game.stars),
+        .players = std::move(game.players),
+        .local_index = game.local_index,
+        .local_id = game.local_id,
+        .event_counter = game.event_counter,
+        .own_sound_notes = std::move(game.own_sound_notes),
+        .thuds = std::move(game.thuds),
+        .pace = game.pace,
+        .cycle = game.cycle,
+        .sector_entry = game.sector_entry,
+        .ready_up = game.ready_up,
+        .shoulder_weapons_on = game.shoulder_weapons_on,
+        .run = std::move(game.run),
+        .stats = {.run = std::move(stats.run),
+                  .last_sector = std::move(stats.last_sector),
+                  .changes = uint16_t(stats.changes + 1)},
+        .ending = std::move(game.ending),
+        .rng = game.rng,
+        .fog = std::move(game.fog),
+        .is_predicted = game.is_predicted,
+        .predict = std::move(game.predict),
+        .crew = {.loadout = std::move(crew.loadout),
+                  .roster = std::move(crew.roster),
+                  .entry_wait = crew.entry_wait,
+                  .entry_state = crew.entry_state},
+        .titan = TitanFight{.rigs = std::move(game.titan.rigs)    },
+        .hud = hud_keep(game.hud),
+        .cheat = game.cheat,
+    };
     const bool anybody = std::ranges::any_of(game.players, &Player::alive);
     game.end_state = game.players.empty() || anybody ? EndState::running : EndState::all_down;
 }

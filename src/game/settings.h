@@ -42,7 +42,6 @@ struct GameSwitches {
 
 inline size_t PICTURE_SCALE = 2;  // of the software picture, in steps of 320 x 200
 inline float FRAME_RATE = 0;      // smoothed
-inline float RUN_PACE = 0.7f;     // factor of all movement, from the setting "pace"
 inline ScreenSettings SCREEN_SETTINGS;
 inline AudioSettings AUDIO_SETTINGS;
 inline VoiceSettings VOICE_SETTINGS;

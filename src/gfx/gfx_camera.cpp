@@ -147,10 +147,10 @@ void camera_shake(FrameCamera& camera, const Game& game) {
 
 // --- Steps ---
 
-float step_bob(const Player& marine) {
+float step_bob(const Player& marine, float pace) {
     if (!marine.on_ground) return 0;
     const float speed = length(ground(marine.velocity));
-    const float share = std::min(speed / (320 * RUN_PACE), 1.0f);
+    const float share = std::min(speed / (320 * pace), 1.0f);
     return share * float(SCREEN_SETTINGS.view_bob) / 100 * std::sin(marine.step_phase) * 2.5f;
 }
 
@@ -223,7 +223,7 @@ void camera_look(FrameCamera& camera, float yaw, float pitch) {
 void frame_setup_camera(View& view, const Game& game, size_t index) {
     const Player& marine = game.players[index];
     FrameCamera& camera = view.camera;
-    const float bob = step_bob(marine);
+    const float bob = step_bob(marine, game.pace);
     const bool downed = marine.alive && marine.bleed_out > 0;
     camera.eye.x = marine.pos.x;
     camera.eye.z = marine.pos.z;

@@ -248,7 +248,7 @@ void input_update(GameWindow& window) {
     }
     // The first movement after the capture is the jump to where the mouse is held.
     if (!window.captured || !window.captured_before) input.moved_x = input.moved_y = 0;
-    window.captured_before = window.captured;
+    window.captured_before = input.captured = window.captured;
     input.wheel = window.wheel_parts / WHEEL_NOTCH;
     window.wheel_parts %= WHEEL_NOTCH;
 }

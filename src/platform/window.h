@@ -45,8 +45,9 @@ struct WindowOptions {
 
 // What the player did between the last two updates.
 struct WindowInput {
-    bool open = true;     // false once the player or the system asked the window to close
-    bool active = false;  // the window has the keyboard; without it no key is held or typed
+    bool open = true;       // false once the player or the system asked the window to close
+    bool active = false;    // the window has the keyboard; without it no key is held or typed
+    bool captured = false;  // the mouse; its place says nothing then
     int width = 0;
     int height = 0;
     int mouse_x = 0;

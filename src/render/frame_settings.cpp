@@ -44,10 +44,7 @@ void voice_hand_on(const LookValues& v) {
 }  // namespace
 
 void frame_settings_hand_on(const LookValues& v, LookValues& handed_on) {
-    if (changed(v, handed_on, LOOK_PACE, LOOK_WIDTH)) {
-        RUN_PACE = clamp(v[LOOK_PACE] / 100, 0.4f, 1.3f);
-        sound_hand_on(v);
-    }
+    if (changed(v, handed_on, LOOK_VOLUME, LOOK_WIDTH)) sound_hand_on(v);
     if (changed(v, handed_on, LOOK_VOICE, LOOK_VOICE_MUTE_3)) voice_hand_on(v);
     SCREEN_SETTINGS = {.fov = whole(v[LOOK_FOV], 60, 110),
                        .view_bob = whole(v[LOOK_VIEW_BOB], 0, 100),

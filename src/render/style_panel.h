@@ -84,7 +84,6 @@ struct LookPanel {
 
     bool open = false;
     bool compare = false;  // the key is held that shows the picture without its look
-    bool pressed = false;  // the mouse button, as of the last frame
     uint8_t edited = 0;    // the set that is changed: 0 light, 1 dark
     size_t row = 0;
     std::optional<size_t> drag{};  // the row whose slider the mouse holds

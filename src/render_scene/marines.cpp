@@ -289,7 +289,8 @@ void marine_anim_update(MarineAnim& anim, const Player& marine, const Rig& rig, 
         moves_end(anim);
     else
         moves_step(anim, marine, rig, seconds);
-    anim.previous = marine_feet(marine);
+    // Between two ticks it moves while the clock stands: that way counts with the next tick.
+    if (seconds > 0 || !anim.previous) anim.previous = marine_feet(marine);
 }
 
 std::vector<ClipLayer> marine_gait_layers(const MarineAnim& anim, const Rig& rig) {

@@ -27,7 +27,7 @@ struct MarineFall {
 
 // What is remembered of a marine from frame to frame.
 struct MarineAnim {
-    std::optional<Vec3> previous{};    // its feet in the last frame
+    std::optional<Vec3> previous{};    // its feet when the clock last moved
     std::optional<MarineFall> fall{};  // of a dead one
     Vec3 velocity{};                   // smoothed
     float gait_phase = 0;              // 0 to 1, of all gaits

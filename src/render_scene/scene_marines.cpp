@@ -178,7 +178,10 @@ void fallen_push(ScenePass& pass, const Ragdoll& body, size_t rig, std::span<con
 void fallen_draw(ScenePass& pass, const Player& marine, size_t number, MarineDrawEntry& entry) {
     const Rig& rig = pass.rigs[number].rig;
     Ragdoll& body = *entry.fallen;
-    if (pass.seconds > 0) ragdoll_step(body, pass.seconds, pass.game.level);
+    // In longer steps joints bend beyond their limits.
+    for (float left = pass.seconds; left > TICK / 2; left -= TICK) {
+        ragdoll_step(body, TICK, pass.game.level);
+    }
     std::vector<PartMatrix> parts = ragdoll_bone_matrices(body, 1);
     for (auto& [turn, place] : parts)
         turn = {turn.r0 * MARINE_SCALE, turn.r1 * MARINE_SCALE, turn.r2 * MARINE_SCALE};
