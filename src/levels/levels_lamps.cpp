@@ -102,13 +102,13 @@ void read_door(Level& level, EntityLine& line) {
     const std::string_view axis = line_word(line);
     // A spoilt number must not fill the memory with cells.
     const double area = (double(x1) - x0 + 1) * (double(z1) - z0 + 1);
-    if (x1 < x0 || z1 < z0 || area > double(level.kind.size())) line.refused = true;
+    if (x1 >= x0 && z1 >= z0 && area > double(level.kind.size())) line.refused = true;
     if (line.refused) return;
 
     std::vector<Cell> cells;
-    // Counted from 0: the last cell may have the largest number there is.
-    for (int z = 0; z <= z1 - z0; ++z)
-        for (int x = 0; x <= x1 - x0; ++x) cells.push_back({x0 + x, z0 + z});
+    // The last cell may have the largest number that an int holds.
+    for (int64_t z = z0; z <= z1; ++z)
+        for (int64_t x = x0; x <= x1; ++x) cells.push_back({int(x), int(z)});
     Door& door = level.doors[level_add_door(level, std::move(cells), axis != "x", false)];
     if (line_has_more(line)) door_option(door, line);
 }
