@@ -1,3 +1,6 @@
 #include "bot/bot.h"
 
-LocalInput bot_tick(BotState&, const Game&, size_t) { return {}; }
+LocalInput bot_tick(BotState&, const Game&, size_t) {
+    // not written yet
+    return {};
+}

@@ -3,9 +3,13 @@
 #include "enemies/attacks.h"
 #include "enemies/enemies.h"
 
-void lashes_step(Game&) {}
+void lashes_step(Game&) {
+    // not written yet
+}
 
-void lash_hook_end(Game&, const Projectile&, std::optional<size_t>) {}
+void lash_hook_end(Game&, const Projectile&, std::optional<size_t>) {
+    // not written yet
+}
 
 Vec3 lash_anchor_point(const Game& game, size_t index) {
     const Machine& machine = game.machines[index];

@@ -28,36 +28,52 @@ std::optional<ActionRequest> vent_action(const Machine& machine, size_t vent, co
 }  // namespace
 
 std::unique_ptr<ChainBody> serpent_body_new(MachineKind) {
+    // not written yet
     return {};
 }
 
 Spine coil_joint_setup(MachineKind) {
+    // not written yet
     return {};
 }
 
-void machine_seat_serpent_body(Machine&, const Level&) {}
+void machine_seat_serpent_body(Machine&, const Level&) {
+    // not written yet
+}
 
 MachineStepEvent chain_body_step(Game&, Machine&, Vec3, bool) {
+    // not written yet
     return {};
 }
 
-void serpent_move(Machine&, const Level&, float) {}
+void serpent_move(Machine&, const Level&, float) {
+    // not written yet
+}
 
-void spine_update(ChainBody&, const Level&) {}
+void spine_update(ChainBody&, const Level&) {
+    // not written yet
+}
 
 bool body_all_below_floor(const ChainBody&, const Level&) {
+    // not written yet
     return {};
 }
 
 std::optional<uint8_t> serpent_pick_attack(const Machine&, float, float, const Level&) {
+    // not written yet
     return {};
 }
 
-void snake_body_pieces_update(Machine&, const Level&, float) {}
+void snake_body_pieces_update(Machine&, const Level&, float) {
+    // not written yet
+}
 
-void body_turn_toward(ChainBody&, float, float) {}
+void body_turn_toward(ChainBody&, float, float) {
+    // not written yet
+}
 
 bool serpent_surface_ok(const Game&, const ChainBody&, Vec2, Vec2) {
+    // not written yet
     return {};
 }
 
@@ -82,13 +98,16 @@ std::vector<ActionRequest> serpent_segment_actions(const Machine& machine, size_
 }
 
 std::vector<WeakPoint> serpent_segment_points(const Game&, size_t) {
+    // not written yet
     return {};
 }
 
 std::vector<TargetPoint> snake_target_points(const Game&, size_t) {
+    // not written yet
     return {};
 }
 
 bool bot_view_blocked(const Game&, const Player&, float) {
+    // not written yet
     return {};
 }

@@ -4,27 +4,39 @@
 
 #include "base/trig.h"
 
-void titan_fight_tick(Game&) {}
+void titan_fight_tick(Game&) {
+    // not written yet
+}
 
-void titan_take_damage(Game&, size_t, bool, Vec3, Vec3, int) {}
+void titan_take_damage(Game&, size_t, bool, Vec3, Vec3, int) {
+    // not written yet
+}
 
-void titan_drop_supplies(Game&, size_t, size_t, int) {}
+void titan_drop_supplies(Game&, size_t, size_t, int) {
+    // not written yet
+}
 
-void titan_rigs_pose(Game&) {}
+void titan_rigs_pose(Game&) {
+    // not written yet
+}
 
 std::vector<PartMatrix> titan_pose_clips(const Titan&, const TitanRig&, const Rig&) {
+    // not written yet
     return {};
 }
 
 std::optional<ClipLayer> titan_phase_layer(const Titan&, const TitanRig&, TitanPhase, float) {
+    // not written yet
     return {};
 }
 
 Vec3 titan_falling_foot_point(const Titan&, const TitanRig&, const Rig&, float) {
+    // not written yet
     return {};
 }
 
 std::vector<Vec3> titan_foot_points_at(const Titan&, const TitanRig&, const Rig&, float) {
+    // not written yet
     return {};
 }
 
@@ -68,32 +80,39 @@ bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<cons
 }
 
 float titan_core_exposure(const Titan&, const TitanRig&) {
+    // not written yet
     return {};
 }
 
 Vec3 titan_core_point(const Titan&, const TitanRig&, std::span<const PartMatrix>) {
+    // not written yet
     return {};
 }
 
 Vec3 titan_core_normal(const Titan&, const TitanRig&, std::span<const PartMatrix>) {
+    // not written yet
     return {};
 }
 
 Vec3 titan_emitter_point(const Titan&, const TitanRig&, std::span<const PartMatrix>,
                          std::span<const Vec3>) {
+    // not written yet
     return {};
 }
 
 Vec3 titan_emitter_point_of(const Game&, size_t) {
+    // not written yet
     return {};
 }
 
 Vec3 titan_volley_muzzle(const Game&, size_t, VolleyKind, Vec2) {
+    // not written yet
     return {};
 }
 
 TitanRayHit titan_ray_hit(const Titan&, const TitanRig&, std::span<const PartMatrix>, Vec3, Vec3,
                           float) {
+    // not written yet
     return {};
 }
 
@@ -113,24 +132,40 @@ TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float
 }
 
 std::string_view sector_giant_display_name(const Game&) {
+    // not written yet
     return {};
 }
 
-void titan_enter_phase(Titan&, TitanPhase) {}
+void titan_enter_phase(Titan&, TitanPhase) {
+    // not written yet
+}
 
-void titan_move_step(Game&, Titan&, float, float, const TitanTarget&, uint32_t) {}
+void titan_move_step(Game&, Titan&, float, float, const TitanTarget&, uint32_t) {
+    // not written yet
+}
 
-void titan_turn_toward(Titan&, Vec2, float) {}
+void titan_turn_toward(Titan&, Vec2, float) {
+    // not written yet
+}
 
 Vec3 titan_aim_direction(float, TitanKind, Vec3) {
+    // not written yet
     return {};
 }
 
 void titan_volley_step(Game&, Titan&, const TitanRig&, const Rig&, const TitanTarget&, bool, float,
-                       std::vector<FightEvent>&) {}
+                       std::vector<FightEvent>&) {
+    // not written yet
+}
 
-void titan_volley_shot(Game&, size_t, uint8_t, VolleyKind) {}
+void titan_volley_shot(Game&, size_t, uint8_t, VolleyKind) {
+    // not written yet
+}
 
-void titan_volley_lines(Game&) {}
+void titan_volley_lines(Game&) {
+    // not written yet
+}
 
-void titan_drop_shell(Game&, Vec2) {}
+void titan_drop_shell(Game&, Vec2) {
+    // not written yet
+}

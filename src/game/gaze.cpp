@@ -9,17 +9,26 @@
 #include "game/sectors.h"
 #include "levels/world.h"
 
-void eyes_step(Game&) {}
+void eyes_step(Game&) {
+    // not written yet
+}
 
-void sections_step(Game&) {}
+void sections_step(Game&) {
+    // not written yet
+}
 
-void cell_sets_step(Game&) {}
+void cell_sets_step(Game&) {
+    // not written yet
+}
 
 bool eye_sees_point(const Game&, size_t, Vec3) {
+    // not written yet
     return {};
 }
 
-void eye_beam_step(Game&, size_t, float) {}
+void eye_beam_step(Game&, size_t, float) {
+    // not written yet
+}
 
 void eye_take_hit(Game& game, size_t index, int damage, Vec3 point) {
     if (index >= game.level.eyes.size()) return;

@@ -3,9 +3,13 @@
 #include "base/lists.h"
 #include "enemies/kinds.h"
 
-void wardens_step(Game&) {}
+void wardens_step(Game&) {
+    // not written yet
+}
 
-void seals_step(Game&) {}
+void seals_step(Game&) {
+    // not written yet
+}
 
 std::optional<size_t> door_find_live_guard(const Game& game, size_t door) {
     if (door >= game.level.doors.size()) return {};

@@ -1,5 +1,6 @@
 #include "net/predict.h"
 
 PlayerInput predict_step(Game&, const LocalInput&) {
+    // not written yet
     return {};
 }

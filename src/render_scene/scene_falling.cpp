@@ -1,3 +1,5 @@
 #include "render_scene/scene_dynamic.h"
 
-void scene_falling(ScenePass&) {}
+void scene_falling(ScenePass&) {
+    // not written yet
+}

@@ -1,3 +1,5 @@
 #include "render_scene/scene_dynamic.h"
 
-void scene_loads(ScenePass&) {}
+void scene_loads(ScenePass&) {
+    // not written yet
+}

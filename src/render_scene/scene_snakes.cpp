@@ -1,3 +1,5 @@
 #include "render_scene/scene_dynamic.h"
 
-void scene_snakes(ScenePass&) {}
+void scene_snakes(ScenePass&) {
+    // not written yet
+}

@@ -1,3 +1,5 @@
 #include "render_scene/scene_dynamic.h"
 
-void scene_winches(ScenePass&) {}
+void scene_winches(ScenePass&) {
+    // not written yet
+}

@@ -13,4 +13,6 @@ void profiler_begin_frame(ProfilerStats& stats) {
     stats.phase_ms = {};
 }
 
-void profiler_end_frame(ProfilerStats&, Instant) {}
+void profiler_end_frame(ProfilerStats&, Instant) {
+    // not written yet
+}
