@@ -57,6 +57,7 @@ TEST(LevelText, LinesAreReadOrNamed) {
         {"lamp 1 1 82 FF1808 2.6 640 10 wire -g2",                     true },
         {"lamp 1 1 82 FF1808 2.6 640 10 wire g",                       false},
         {"door 1 1 1 2 z closet 2 rise",                               true },
+        {"door 2147483647 1 2147483647 1 x",                           true }, // beyond the map
         {"door 1 1 1 2 z gate 0",                                      false},
         {"door 0 0 99999999 99999999 z",                               false},
         {"door 1 1 1 2 z guard 4",                                     false},

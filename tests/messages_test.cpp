@@ -70,3 +70,14 @@ TEST(Events, AreNumberedAgedAndLimited) {
     EXPECT_EQ(game.events.size(), MAX_EVENTS);
     EXPECT_EQ(game.event_counter, 72);
 }
+
+TEST(Messages, ANextOneWaitsUntilTheFirstHasBeenRead) {
+    Game game = game_from_map("M");
+    game_post_next_hud_message(game, EVERYBODY, "AT ONCE", 1);
+    EXPECT_EQ(game.hud.text, "AT ONCE");
+    game_post_next_hud_message(game, EVERYBODY, "AFTER IT", 1);
+    for (int tick = 0; tick < 30; ++tick) game_step(game, {}, {});
+    EXPECT_EQ(game.hud.text, "AT ONCE");
+    for (int tick = 0; tick < 40; ++tick) game_step(game, {}, {});
+    EXPECT_EQ(game.hud.text, "AFTER IT");
+}

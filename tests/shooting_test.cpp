@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "base/numbers.h"
 #include "game/combat.h"
 #include "game/game.h"
 #include "game/player.h"
@@ -132,4 +133,38 @@ TEST(Particles, BurstsSpreadOverTheSkyUntilTheListIsFull) {
     }
     particles_burst(game, {}, 300, 0, 100, 2);
     EXPECT_EQ(game.particles.size(), MAX_PARTICLES);
+}
+
+TEST(Shooting, EmptyWeaponsGiveWayToOthers) {
+    for (const size_t weapon : {NAILGUN, RAILGUN, IMPLODER}) {
+        Game game = armed_game(weapon);
+        game.players[0].gear.ammo[WEAPON_AMMO_TABLE[weapon].pool] = 0;
+        hold(game, true, 1);
+        EXPECT_LT(game.players[0].gear.weapon_wanted, weapon);
+    }
+}
+
+TEST(Shooting, TheDeadLaunchNoMoreMissiles) {
+    Game game = armed_game(SWARM);
+    hold(game, true, 1);
+    game.players[0].alive = false;
+    hold(game, false, 60);
+    EXPECT_EQ(game.projectiles.size(), 1);
+}
+
+TEST(Shooting, WhatStandsBehindAnObelisksShieldIsSafe) {
+    for (const bool shields : {true, false}) {
+        Game game = game_from_map("##########/#M..o..B.#/##########");
+        MarineGear& gear = game.players[0].gear;
+        gear.owned = 255;
+        gear.weapon = gear.weapon_wanted = RAILGUN;
+        gear.ammo[SLUGS] = 1;
+        game.players[0].pitch = -0.05f;  // at the middle of the barrel
+        Machine& obelisk = game.machines[0];
+        obelisk.yaw = obelisk.move_yaw = PI;
+        obelisk.deployed = shields;
+        obelisk.state = MachineState::hold;
+        hold(game, true, 65);
+        EXPECT_EQ(game.level.props[0].standing, shields);
+    }
 }

@@ -84,13 +84,15 @@ TEST(World, BodiesNeedRoomAroundThem) {
         bool fits;
     };
     const Case cases[] = {
-        {84,  96,  0,   true }, // 20 from the wall
-        {77,  96,  0,   false},
-        {224, 96,  0,   true }, // a step of 24
-        {224, 160, 0,   false}, // one of 48
-        {160, 160, 0,   false}, // a shut door
-        {96,  96,  110, true }, // just 50 below the ceiling
-        {96,  96,  111, false},
+        {84,  96,    0,   true }, // 20 from the wall
+        {77,  96,    0,   false},
+        {224, 96,    0,   true }, // a step of 24
+        {224, 160,   0,   false}, // one of 48
+        {160, 160,   0,   false}, // a shut door
+        {96,  96,    110, true }, // just 50 below the ceiling
+        {96,  96,    111, false},
+        {NAN, 96,    0,   false},
+        {96,  1e30f, 0,   false},
     };
     for (const auto& [x, z, y, fits] : cases)
         EXPECT_EQ(world_circle_fits(level, {x, z}, 14, y, false), fits)

@@ -11,7 +11,9 @@
 
 namespace {
 
+// A buried driller is not: it can lie at the foot of a ledge, or on another one.
 bool is_rooted(const Machine& machine) {
+    if (machine.kind == MachineKind::driller && machine.closed) return false;
     return is_stationary_kind(machine.kind) || machine.closed || machine.deployed;
 }
 

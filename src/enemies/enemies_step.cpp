@@ -222,6 +222,7 @@ MachineStepEvent machine_step(Game& game, Machine& machine, Vec3 target, bool se
     stillness_step(machine, sees);
     if (machine.alive && !machine.sealed) machine_turn_step(machine, target, sees);
     walk_phase_step(machine, before);
+    machine.open_time = machine.closed ? 0 : std::min(machine.open_time + TICK, 1.0f);
     count_down(machine.hurt.time);
     machine_clip_step(machine);
     return machine.step_event;

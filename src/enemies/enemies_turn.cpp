@@ -158,6 +158,12 @@ bool walks_backward(const Machine& machine, float travel) {
     return backward && (far || !forward);
 }
 
+// A charge goes where the legs point, so they have to come round before it.
+constexpr float CHARGE_TWIST = 0.3f;
+bool takes_aim_to_charge(const Machine& machine) {
+    return machine.state == MachineState::crouch && MACHINE_MOVES[size_t(machine.kind)].charges;
+}
+
 // The angle by which the legs have to turn.
 float legs_to_go(Machine& machine) {
     MachineWalk& walk = machine.walk;
@@ -173,10 +179,14 @@ float legs_to_go(Machine& machine) {
         return side * std::max(way_round(machine, side) - 0.6f * limit, 0.0f);
     }
     // Standing still, the legs come after the body when it has twisted far, and then all the way.
+    const float twist = twist_of(machine);
+    if (takes_aim_to_charge(machine)) {
+        walk.stepping = std::abs(twist) > CHARGE_TWIST;
+        return walk.stepping ? twist : 0;
+    }
     const bool heavy = is_card_giant_kind(machine.kind);
     const float begins = (heavy ? 0.9f : 0.6f) * limit;
     const float ends = heavy ? 0.4f * limit : 0.08f;
-    const float twist = twist_of(machine);
     walk.stepping = std::abs(twist) > (walk.stepping ? ends : begins);
     return walk.stepping ? twist : 0;
 }

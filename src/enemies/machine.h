@@ -227,6 +227,7 @@ struct Machine {
     bool awake = false;   // knows of a marine now
     bool ever_awake = false;
     bool closed = false;  // burrowed, folded, shielded
+    float open_time = 1;  // seconds since it was closed, at most 1
     bool deployed = false;
     bool crouched = false;
     bool in_view = false;  // in its target's view cone

@@ -163,7 +163,8 @@ void crowd_push_step(const Game& game, Machine& machine) {
         const float distance = length(way);
         if (!machine.sight.look_point && distance < 260 && other.walk.moved)
             machine.sight.look_point = ground(other.pos);
-        if (distance <= 0.01f || distance >= ROOM || lies_below(other)) continue;
+        if (distance <= 0.01f || distance >= ROOM || lies_below(other) != lies_below(machine))
+            continue;
         machine.walk.crowd_push += way * ((1 - distance / ROOM) / distance);
     }
 }

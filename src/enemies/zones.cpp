@@ -169,17 +169,22 @@ bool machine_zone_alive(const Machine& machine, size_t number) {
 }
 
 MachineStance machine_stance(const Rig* rig, const Machine& machine) {
-    if (!machine.alive || machine.closed) return {machine.move_yaw, {}};
-    const float turn = angle_wrap(machine.yaw - machine.move_yaw);
+    if (machine.closed) return {machine.move_yaw, {}};
+    // Unfolded, it comes round to what it looks at. The dead keep their bends: their wreck starts
+    // from there.
+    constexpr float UNBEND = 0.3f;
+    const float share = std::min(machine.open_time / UNBEND, 1.0f);
+    const float turn = share * angle_wrap(machine.yaw - machine.move_yaw);
+    const float pitch = share * machine.pitch, head = share * machine.head_yaw;
     const bool locked = MACHINE_TURNING[size_t(machine.kind)].head_locked;
-    const float head_pitch = locked ? 0 : 0.35f * machine.pitch;
+    const float head_pitch = locked ? 0 : 0.35f * pitch;
     // Without a body that could turn, the whole rig does.
     if (!rig || !rig->body_part)
         return {
-            machine.move_yaw + turn, {0, 0, machine.head_yaw, head_pitch}
+            machine.move_yaw + turn, PartBends{0, 0, head, head_pitch}
         };
     return {
-        machine.move_yaw, {turn, machine.pitch, machine.head_yaw, head_pitch}
+        machine.move_yaw, PartBends{turn, pitch, head, head_pitch}
     };
 }
 

@@ -115,7 +115,8 @@ struct HarmSource {
 struct HudState {
     std::string text{};
     float seconds = 0;
-    std::vector<MessageLogEntry> message_log{};  // at most 4
+    std::optional<MessageLogEntry> next_message{};  // waits until the text has run its time
+    std::vector<MessageLogEntry> message_log{};     // at most 4
     std::vector<float> message_ages{};
     uint16_t message_seq = 0;
     Banner banner{};

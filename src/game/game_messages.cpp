@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "base/lists.h"
 #include "base/text.h"
@@ -89,6 +90,12 @@ void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text,
     hud.message_ages.erase(hud.message_ages.begin());
 }
 
+void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view text,
+                                float seconds) {
+    if (game.hud.seconds <= 0) return game_post_hud_message(game, marine_id, text, seconds);
+    game.hud.next_message = {.text = std::string(text), .seconds = seconds, .target = marine_id};
+}
+
 void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     game.hud.text = text;
     game.hud.seconds = seconds;
@@ -108,7 +115,10 @@ void messages_step(Game& game) {
     HudState& hud = game.hud;
     if (hud.seconds <= 0 || local_marine_arrives(game)) return;
     hud.seconds -= TICK;
-    if (hud.seconds <= 0) hud.text.clear();
+    if (hud.seconds > 0) return;
+    hud.text.clear();
+    if (const auto next = std::exchange(hud.next_message, std::nullopt))
+        game_post_hud_message(game, next->target, next->text, next->seconds);
 }
 
 void message_log_step(Game& game) {

@@ -11,6 +11,10 @@ constexpr uint8_t EVERYBODY = 255;
 // Shows a line for some seconds, to one marine or to everybody, wherever they play.
 void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text, float seconds);
 
+// The same once the line that stands there has run its time, so that both can be read.
+void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view text,
+                                float seconds);
+
 // Only on this screen.
 void game_set_hud_text(Game& game, std::string_view text, float seconds);
 

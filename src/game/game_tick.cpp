@@ -124,12 +124,20 @@ void machines_step(Game& game) {
     machines_dying_step(game);
 }
 
+void abyss_step(Game& game) {
+    if (game.is_predicted) return;
+    for (const size_t machine : machines_in_abyss(game))
+        if (machine_apply_damage(game.machines[machine], 99999))
+            machine_credit_kill(game, machine, {});
+}
+
 // What the citadel and the gates do.
 void guards_step(Game& game) {
     wardens_step(game);
     eyes_step(game);
     sections_step(game);
     seals_step(game);
+    abyss_step(game);
     cell_sets_step(game);
 }
 

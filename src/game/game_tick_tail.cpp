@@ -62,7 +62,7 @@ bool marine_is_at_exit(const Player& marine, Vec3 exit) {
 
 void sector_is_lost(Game& game) {
     game.end_state = EndState::all_down;
-    game_set_hud_text(game, "ALL MARINES DOWN - PRESS R", 999);
+    game_post_next_hud_message(game, game.local_id, "ALL MARINES DOWN - PRESS R", 999);
 }
 
 void sector_is_won(Game& game) {

@@ -1,5 +1,7 @@
 #include "game/hazards.h"
 
+#include "levels/world.h"
+
 void sandstorm_step(Game&) {
     // not written yet
 }
@@ -34,9 +36,17 @@ void cell_sets_apply_heights(Game&) {
     // not written yet
 }
 
-std::vector<size_t> machines_in_abyss(const Game&) {
-    // not written yet
-    return {};
+std::vector<size_t> machines_in_abyss(const Game& game) {
+    std::vector<size_t> fallen;
+    for (size_t i = 0; i < game.machines.size(); ++i) {
+        const Machine& machine = game.machines[i];
+        if (!machine.alive || machine.state == MachineState::leap) continue;
+        const Vec2 place = ground(machine.pos);
+        if (world_liquid_at(game.level, place).kind == LiquidKind::abyss &&
+            machine.pos.y < level_floor_at(game.level, place) + 900)
+            fallen.push_back(i);
+    }
+    return fallen;
 }
 
 BodyContact player_collide_serpent_bodies(Game&, size_t) {

@@ -55,7 +55,7 @@ void reactors_step(Game& game);
 void cell_set_step(Game& game, size_t set, float previous);
 void cell_sets_apply_heights(Game& game);
 
-// Living machines that have fallen into the abyss, by position.
+// Living machines that have fallen into the abyss, by position. Who leaps over it has not.
 std::vector<size_t> machines_in_abyss(const Game& game);
 
 // The last chained body that stands in the marine's way; it is pushed out of all.

@@ -148,7 +148,7 @@ void doors_step(Game& game) {
     if (game.fuses >= FUSES_NEEDED && std::ranges::any_of(doors, is_blast_door)) {
         for (Door& door : doors)
             if (is_blast_door(door)) door.locked = false;
-        game_post_hud_message(game, EVERYBODY, "ALL FUSES IN - BLAST DOOR UNLOCKED", 2.5f);
+        game_post_next_hud_message(game, EVERYBODY, "ALL FUSES IN - BLAST DOOR UNLOCKED", 2.5f);
     }
     const std::vector<Vec2> occupants = occupants_of(game);
     for (Door& door : doors) door_step(door, occupants);

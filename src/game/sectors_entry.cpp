@@ -117,6 +117,7 @@ void sector_clear(Game& game) {
     game.harm = {};
     game.hud.text.clear();
     game.hud.seconds = 0;
+    game.hud.next_message.reset();
     game.hud.boss_bar.reset();
     game.hud.boss_health.clear();
     game.clock = 0;

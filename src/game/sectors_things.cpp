@@ -54,6 +54,10 @@ void serpent_curl(Machine& serpent, const Level& level) {
     body.spine.prev_joints = body.spine.joints;
     body.head_pitch = body.head_speed = body.slither_phase = 0;
     machine_place_on_spine(serpent, body.spine.joints, level);
+    // New ones wait under the ground.
+    serpent.closed = false;
+    serpent.state = MachineState::ready;
+    serpent.state_time = serpent.state_length = 0;
 }
 
 Machine machine_of_thing(const Game& game, const Thing& thing, MachineKind kind, bool giant,

@@ -141,14 +141,17 @@ float slug_break_props(Game& game, const Ray& ray, float limit, int damage) {
     return limit;
 }
 
-// Gives the distance at which a shield has stopped the slug, or the limit.
-float slug_hit_machines(Game& game, const Player& marine, const Ray& ray, float limit, int damage) {
-    for (const MachineRayHit& hit : machine_ray_hits(game, ray.origin, ray.direction, limit)) {
-        const bool stopped = obelisk_shields(game.machines[hit.machine], ground(marine.pos));
-        machine_take_shot(game, marine, ray, hit, {damage, 320, 8, 160, 3});
-        if (stopped) return hit.distance;
-    }
+// The distance at which the shield of an obelisk stops the slug, or the limit.
+float slug_reach(const Game& game, const Player& marine, const Ray& ray, float limit) {
+    for (const MachineRayHit& hit : machine_ray_hits(game, ray.origin, ray.direction, limit))
+        if (obelisk_shields(game.machines[hit.machine], ground(marine.pos))) return hit.distance;
     return limit;
+}
+
+void slug_hit_machines(Game& game, const Player& marine, const Ray& ray, float end, int damage) {
+    // The one that stops the slug stands at its very end.
+    for (const MachineRayHit& hit : machine_ray_hits(game, ray.origin, ray.direction, end + 0.01f))
+        machine_take_shot(game, marine, ray, hit, {damage, 320, 8, 160, 3});
 }
 
 }  // namespace
@@ -189,7 +192,8 @@ void railgun_fire(Game& game, size_t index, Vec3 eye, Vec3 direction, Vec3 muzzl
     const Ray ray{eye, direction};
     weapon_noise(game, index);
     const RayHit wall = world_ray_march(game.level, eye, direction, 3000);
-    float end = slug_break_props(game, ray, wall.distance, damage);
+    const float reach = slug_reach(game, game.players[index], ray, wall.distance);
+    float end = slug_break_props(game, ray, reach, damage);
     const TitansRayHit titan = titans_ray_hit(game, eye, direction, end);
     if (titan_is_hit(titan)) end = titan.hit.distance;
     const Vec3 normal = titan_is_hit(titan) ? titan.hit.normal : wall.normal;
@@ -198,7 +202,7 @@ void railgun_fire(Game& game, size_t index, Vec3 eye, Vec3 direction, Vec3 muzzl
         eye_take_hit(game, struck->eye, damage, ray.at(struck->distance));
     if (const auto support = ray_hit_hanging(game, eye, direction, end))
         drop_load_support_hit(game, support->value, ray.at(support->distance));
-    end = slug_hit_machines(game, game.players[index], ray, end, damage);
+    slug_hit_machines(game, game.players[index], ray, end, damage);
     for (const ProjectileRayHit& shot : ray_hit_projectiles(game, eye, direction, end))
         projectile_take_shot(game, shot.projectile, damage);
 

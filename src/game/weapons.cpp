@@ -159,6 +159,7 @@ void slug_fire(Game& game, size_t index, float charge) {
 void railgun_step(Game& game, size_t index, bool fire) {
     Player& marine = game.players[index];
     MarineGear& gear = marine.gear;
+    if (fire && weapon_is_ready(marine) && gear.ammo[SLUGS] <= 0) weapon_fall_back(marine);
     if (fire && weapon_is_ready(marine) && gear.ammo[SLUGS] > 0) {
         gear.charge = std::min(gear.charge + TICK, 1.0f);
         hands_charge(gear, 1);
@@ -231,6 +232,7 @@ void swarm_step(Game& game, size_t index, bool fire) {
         gear.salvo_timer = 0;
         weapon_noise(game, index);
     }
+    if (!marine.alive) gear.salvo_left = 0;
     gear.salvo_timer -= TICK;
     if (gear.salvo_left > 0 && gear.salvo_timer <= 0) swarm_missile_launch(game, marine);
 }
@@ -242,6 +244,7 @@ void imploder_step(Game& game, size_t index, bool fire) {
     MarineGear& gear = marine.gear;
     if (!weapon_is_ready(marine) || !weapon_is_usable(marine, IMPLODER)) {
         gear.charge = 0;
+        if (fire && weapon_is_ready(marine)) weapon_fall_back(marine);
         return;
     }
     if (!fire && gear.charge <= 0) return;

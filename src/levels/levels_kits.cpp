@@ -27,13 +27,13 @@ void column_raise(Columns& columns, Vec3 p) {
 void face_sample(Columns& columns, Vec3 a, Vec3 b, Vec3 c) {
     const float longest = std::max({length(a - b), length(a - c), length(b - c)});
     const int steps = std::clamp(ceil_to<int>(longest * 0.25f), 1, 60);
-    for (int k = 0; k <= steps; ++k) {
-        for (int m = 0; m <= steps - k; ++m) {
-            const Vec3 along = (b - a) * float(k), aside = (c - a) * float(m);
-            const float share = 1 / float(steps);
-            column_raise(columns, a + along * share + aside * share);
-        }
-    }
+    const auto part = [steps](Vec3 side, int count) {
+        const Vec3 all = side * float(count);
+        return Vec3{all.x / float(steps), all.y / float(steps), all.z / float(steps)};
+    };
+    for (int k = 0; k <= steps; ++k)
+        for (int m = 0; m <= steps - k; ++m)
+            column_raise(columns, a + part(b - a, k) + part(c - a, m));
 }
 
 void kit_stand(Level& level, const Kit& kit, const std::vector<KitColumn>& columns) {

@@ -106,8 +106,9 @@ void read_door(Level& level, EntityLine& line) {
     if (line.refused) return;
 
     std::vector<Cell> cells;
-    for (int z = z0; z <= z1; ++z)
-        for (int x = x0; x <= x1; ++x) cells.push_back({x, z});
+    // The last cell may have the largest number that an int holds.
+    for (int64_t z = z0; z <= z1; ++z)
+        for (int64_t x = x0; x <= x1; ++x) cells.push_back({int(x), int(z)});
     Door& door = level.doors[level_add_door(level, std::move(cells), axis != "x", false)];
     if (line_has_more(line)) door_option(door, line);
 }

@@ -386,6 +386,9 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
 }
 
 bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool through_doors) {
+    // Nobody stands beyond the map, nor in a place that is no number.
+    const float width = float(level.width) * CELL_SIZE, height = float(level.height) * CELL_SIZE;
+    if (!(at.x >= 0 && at.x < width && at.z >= 0 && at.z < height)) return false;
     const Cell first = world_cell_at({at.x - radius, at.z - radius});
     const Cell last = world_cell_at({at.x + radius, at.z + radius});
     for (int cz = first.z; cz <= last.z; ++cz) {

@@ -79,7 +79,6 @@ int sign_of(int value) {
 }
 
 Vec3 slab_free_end(const CellSet& slab) {
-    if (slab.cells.size() < 2) return {};
     const SlabHinge hinge = slab_hinge(slab);
     const float length = CELL_SIZE * float(slab.cells.size()) + 4;
     const Vec2 reach = hinge.direction * (cosine(hinge.angle) * length);
@@ -152,6 +151,7 @@ std::vector<SpanStrut> level_span_points(const Level& level) {
         const Prop& prop = level.props[link.prop];
         const CellSet& slab = level.cell_sets[link.number - 1];
         if (prop.kind != PropKind::strut || slab.kind != CellSetKind::slab) continue;
+        if (slab.cells.size() < 2) continue;  // it has no end to stand up
         const float height = level_floor_at(level, prop.pos) + 34 * prop.scale;
         struts.push_back(
             {SPAN_STRUT_ID | link.prop, at_height(prop.pos, height), slab_free_end(slab)});
