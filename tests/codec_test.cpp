@@ -7,9 +7,11 @@
 #include "base/bytes.h"
 #include "base/numbers.h"
 #include "base/random.h"
+#include "full_fight.h"
 #include "game/game_snapshot.h"
 #include "game/snapshot_blocks.h"
 #include "game/snapshot_diff.h"
+#include "game/snapshot_fields.h"
 
 namespace {
 
@@ -77,8 +79,7 @@ Snapshot full_snapshot() {
     };
 
     SnapMarine marine{
-        .pull_active = 1, .pull = {1, 2, 3, 4, 5},
-             .pull_machine = 6
+        .pull = {1, {1, 2}, 3, 4, 5, 6}
     };
     marine.state_time = 2.5f;
     marine.state = ARRIVING_LONG;
@@ -152,9 +153,9 @@ Snapshot full_snapshot() {
     titan.health = 3200;
     titan.max_health = 3600;
     titan.id = 8;
-    titan.kind = 4;
-    titan.phase = 12;
-    titan.prev_phase = 11;
+    titan.kind = TitanKind::herald;
+    titan.phase = TitanPhase::barrage;
+    titan.prev_phase = TitanPhase::slam;
     titan.splits = 2;
     titan.ring_kind = 3;
     titan.boss = titan.fallen = true;
@@ -212,11 +213,31 @@ TEST(Codec, WhatIsTooMuchIsCutOrHeld) {
     EXPECT_EQ(got.titans[0].ring_time, -9);
 }
 
+TEST(Codec, ListsOfTheCitadelAreReadToTheirEnd) {
+    Bytes bytes = encoded({});
+    const std::pair<int, size_t> counts[] = {
+        {40, 1},
+        {39, 1},
+        {38, 6}
+    };  // place, entry's length
+    for (auto [place, size] : counts) {
+        bytes[place] = 40;
+        bytes.insert(bytes.begin() + place + 1, 40 * size, uint8_t(size));
+    }
+    const Snapshot got = snapshot_decode(bytes).value();
+    EXPECT_EQ(got.eye_states, (std::vector<std::array<uint8_t, 6>>(40, {6, 6, 6, 6, 6, 6})));
+    EXPECT_EQ(got.section_states, Bytes(40, 1));
+    EXPECT_EQ(got.cell_set_states, Bytes(40, 1));
+    EXPECT_TRUE(got.titans.empty());
+}
+
 TEST(Codec, ItsBlocksAreReadAsTheyWereWritten) {
     Game game;
     game.ending = {.results = {{.score = 70, .id = 2, .deaths = 3}}, .run_time = 99.5f};
     game.ending->timer = -20.5f;
     game.ending->fade = 0.6f;
+    game.ending->angle = 3;
+    game.ending->distance = 10.2f;
     game.stats.changes = 300;
     game.stats.run = {
         {.id = 3, .counters = {1, 200}}
@@ -239,6 +260,8 @@ TEST(Codec, ItsBlocksAreReadAsTheyWereWritten) {
     ending_bytes(ending, got.ending.emplace());
     EXPECT_EQ(got.ending->timer, -20.5f);
     EXPECT_NEAR(got.ending->fade, 0.6f, 0.01f);
+    EXPECT_EQ(got.ending->angle, 31290.0f / 65535 * TAU);  // of 31290.6 steps
+    EXPECT_EQ(got.ending->distance, 10);
     EXPECT_EQ(got.ending->run_time, 99);
     EXPECT_EQ(got.ending->results[0].score, 70);
     Reader stats(snap.stats_block);
@@ -260,6 +283,49 @@ TEST(Codec, ItsBlocksAreReadAsTheyWereWritten) {
     EXPECT_FLOAT_EQ(got.level.eyes[0].aim_pitch, -PI / 2);
     EXPECT_EQ(got.level.eyes[0].spot, 1);
     EXPECT_TRUE(ending.ok() && stats.ok() && hazards.ok() && eye.ok());
+}
+
+// Each entry goes into a new record of a guest's game, and from there into a snapshot again. Only
+// what is worked out is not compared.
+TEST(Codec, AGuestTakesOverWhatTheHostHas) {
+    Game fight = full_fight_new();
+    for (int tick = 0; tick < 100; ++tick) full_fight_step(fight);
+    for (const Snapshot& sent : {full_snapshot(), snapshot_build(fight)}) {
+        Game guest;
+        for (const SnapMarine& entry : sent.marines)
+            marine_fields(entry, guest.players.emplace_back(), into_game);
+        for (const SnapMachine& entry : sent.machines)
+            machine_fields(entry, guest.machines.emplace_back(), into_game);
+        for (const SnapProjectile& entry : sent.projectiles)
+            projectile_fields(entry, guest.projectiles.emplace_back(), into_game);
+        for (const SnapTitan& entry : sent.titans)
+            titan_fields(entry, guest.titan.list.emplace_back(), into_game);
+        for (size_t i = 0; i < sent.serpent_bodies.size(); ++i) {
+            guest.machines[i].body = std::make_unique<ChainBody>();
+            body_fields(sent.serpent_bodies[i], *guest.machines[i].body, into_game);
+        }
+
+        Snapshot got = snapshot_build(guest);
+        for (size_t i = 0; i < sent.marines.size(); ++i)
+            got.marines[i].clip_progress = sent.marines[i].clip_progress;
+        for (size_t i = 0; i < sent.machines.size(); ++i) {
+            got.machines[i].progress = sent.machines[i].progress;
+            got.machines[i].look_yaw = sent.machines[i].look_yaw;
+            got.machines[i].exposed = sent.machines[i].exposed;
+            got.machines[i].max_health = sent.machines[i].max_health;
+        }
+        for (size_t i = 0; i < sent.serpent_bodies.size(); ++i) {
+            got.serpent_bodies[i].joints = sent.serpent_bodies[i].joints;
+            got.serpent_bodies[i].machine_id = sent.serpent_bodies[i].machine_id;
+        }
+        Snapshot all = sent;
+        all.marines = got.marines;
+        all.machines = got.machines;
+        all.projectiles = got.projectiles;
+        all.titans = got.titans;
+        all.serpent_bodies = got.serpent_bodies;
+        EXPECT_EQ(snapshot_difference(sent, all), "");
+    }
 }
 
 // Whatever arrives, it is refused or gives a snapshot that can be sent again.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/files.h"
+#include "platform/system.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -43,6 +44,8 @@ TEST(Fatal, EveryEndLeavesItsNote) {
         {[] { numbers[numbers.size()] = 1; },                                    0,       "__n < this->size()"  },
         {[] { std::raise(SIGFPE); },                                             SIGFPE,  "at signal 8\nFPE\n"  },
         {[] { stack_fill(1); },                                                  SIGSEGV, "at signal 11\nSEGV\n"},
+        {[] { thread_start("deep", [] { stack_fill(1); }).join(); },             SIGSEGV,
+         "at signal 11\nSEGV\n"                                                                                 },
     };
     for (const Case& c : cases) {
         if (c.signal != 0 && !SIGNALS_LEAVE_NOTES) continue;

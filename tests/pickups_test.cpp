@@ -35,6 +35,14 @@ TEST(Pickups, GiveWhatTheMarineCanUse) {
     }
 }
 
+TEST(Pickups, MatesHearWhoFoundTheMap) {
+    Game game = game_from_map("M..M");
+    game.players[1].id = 3;
+    loot_spawn_pickup(game, PickupKind::map, ground(game.players[1].pos));
+    pickups_step(game);
+    EXPECT_EQ(game.hud.text, "MARINE 2 FOUND THE SECTOR MAP - IT IS ON YOUR MAP");
+}
+
 TEST(Pickups, DropsAreLimitedAndFitTheWeaponsOfTheMarine) {
     Game game = game_from_map("M.F");
     for (int i = 0; i < 30; ++i) loot_spawn_pickup(game, PickupKind::cells, {500, 500});

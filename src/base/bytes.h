@@ -93,6 +93,7 @@ public:
     void scaled8_down(float value, float scale) { put(truncate_to<uint8_t>(value * scale), 1); }
     void scaled8_up(float value, float scale) { put(ceil_to<uint8_t>(value * scale), 1); }
     void scaled16(float value, float scale) { put(round_to<uint16_t>(value * scale), 2); }
+    void scaled16_down(float value, float scale) { put(truncate_to<uint16_t>(value * scale), 2); }
 
     void point(Vec3 value) {
         put(round_to<uint16_t>(value.x * 4), 2);
@@ -183,6 +184,7 @@ public:
     void scaled8_down(float& value, float scale) { scaled8(value, scale); }
     void scaled8_up(float& value, float scale) { scaled8(value, scale); }
     void scaled16(float& value, float scale) { value = float(take(2)) / scale; }
+    void scaled16_down(float& value, float scale) { scaled16(value, scale); }
 
     void point(Vec3& value) {
         value.x = float(uint16_t(take(2))) / 4;

@@ -118,17 +118,22 @@ void signal_note(int number) {
     raise(number);  // the handler is gone by now, so this ends the program
 }
 
-void signals_install() {
-    // Without a stack of its own the handler could not run after a stack overflow.
-    static std::array<char, 65536> stack;
+// Without a stack of its own the handler could not run after a stack overflow.
+void signal_stack_install() {
+    thread_local std::array<char, 65536> stack;
     const stack_t place{.ss_sp = stack.data(), .ss_flags = 0, .ss_size = stack.size()};
     sigaltstack(&place, nullptr);
+}
+
+void signals_install() {
+    signal_stack_install();
     struct sigaction action {};
     action.sa_handler = signal_note;
     action.sa_flags = SA_ONSTACK | int(SA_RESETHAND);
     for (const Signal& row : SIGNALS) sigaction(row.number, &action, nullptr);
 }
 #else
+void signal_stack_install() {}
 void signals_install() {}
 #endif
 
@@ -160,6 +165,10 @@ void fatal_install(const std::string& path, const std::string& first_line) {
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);
     signals_install();
+}
+
+void fatal_thread_begin() {
+    signal_stack_install();
 }
 
 // Stands in for the standard library's own, which would end in SIGABRT without a place.

@@ -25,3 +25,6 @@ void fatal_add_hook(FatalHook hook);
 // Once, before anything else. Without a path there is no crash note. The note has three lines: the
 // given one, the place, and the message.
 void fatal_install(const std::string& note_path, const std::string& first_line);
+
+// The first thing that each other thread does, so that a stack overflow there leaves a note too.
+void fatal_thread_begin();

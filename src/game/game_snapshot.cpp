@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "enemies/kinds.h"
 #include "game/snapshot_blocks.h"
+#include "game/snapshot_fields.h"
 
 namespace {
 
@@ -79,39 +80,10 @@ void level_build_states(Snapshot& snap, const Level& level) {
 SnapMarine marine_entry(const Player& marine) {
     const MarineGear& gear = marine.gear;
     SnapMarine entry;
-    entry.pull_active = marine.pull.active;
-    entry.pull = {marine.pull.target.x, marine.pull.target.z, marine.pull.stop, marine.pull.speed,
-                  marine.pull.left};
-    entry.pull_machine = marine.pull.machine;
-    entry.state_time = marine.state_time;
-    entry.state = marine.state;
-    entry.pos = marine.pos;
-    entry.yaw = marine.yaw;
-    entry.pitch = marine.pitch;
+    marine_fields(entry, marine, into_snapshot);
+    if (!marine.alive) entry.bleed_out = 0;
     if (gear.hands_length > 0) {
         entry.clip_progress = clamp(gear.hands_time / gear.hands_length, 0, 1);
-    }
-    entry.lock = gear.lock;
-    entry.input_seq = marine.input.seq;
-    entry.velocity = marine.velocity;
-    entry.jump_buffer = marine.jump_buffer;
-    entry.hover_left = marine.hover_left;
-    entry.shoulder_charge = gear.shoulder_charge;
-    entry.shoulder_time = gear.shoulder_time;
-    entry.bleed_out = marine.alive ? marine.bleed_out : 0;
-    entry.revive = marine.revive;
-    entry.health = uint16_t(marine.health);
-    entry.armour = uint16_t(marine.armour);
-    entry.alive = marine.alive;
-    entry.on_ground = marine.on_ground;
-    entry.jump_held = marine.jump_held;
-    entry.id = marine.id;
-    entry.weapon = uint8_t(gear.weapon);
-    entry.hands = gear.hands;
-    entry.owned = gear.owned;
-    entry.locked_id = gear.locked_id;
-    for (size_t pool = 0; pool < AMMO_POOLS; ++pool) {
-        entry.ammo[pool] = narrow_to<uint8_t>(gear.ammo[pool]);
     }
     return entry;
 }
@@ -127,88 +99,33 @@ float machine_progress(const Machine& machine) {
 
 SnapMachine machine_entry(const Machine& machine) {
     SnapMachine entry;
-    entry.pos = machine.pos;
-    entry.move_yaw = machine.move_yaw;
-    entry.health = narrow_to<uint16_t>(machine.health);
+    machine_fields(entry, machine, into_snapshot);
+    entry.max_health = narrow_to<uint16_t>(machine.max_health);  // arrives for bosses alone
     entry.progress = clamp(machine_progress(machine), 0, 1);
     entry.look_yaw = angle_wrap(machine.yaw - machine.move_yaw);
-    entry.pitch = machine.pitch;
-    entry.head_yaw = machine.head_yaw;
-    entry.aim_point = machine.attack.aim_point;
-    entry.max_health = narrow_to<uint16_t>(machine.max_health);
-    entry.plates_lost = machine.parts.plates_lost;
-    entry.id = machine.id;
-    entry.kind = machine.kind;
-    entry.rank = machine.rank;
-    entry.form = machine.form;
-    entry.state = machine.state;
-    entry.attack_index = machine.attack.index;
-    entry.broken_zones = machine.parts.broken_zones;
-    entry.lash_state = machine.attack.lash_state;
-    entry.held_marine = machine.attack.held_marine;
-    entry.alive = machine.alive;
-    entry.closed = machine.closed;
-    entry.deployed = machine.deployed;
-    entry.awake = machine.awake;
-    entry.crouched = machine.crouched;
-    entry.giant = machine.giant;
     entry.exposed = machine.parts.exposed_timer > 0;
     return entry;
 }
 
 SnapProjectile projectile_entry(const Projectile& shot) {
     SnapProjectile entry;
-    entry.age = shot.age;
-    entry.pos = shot.pos;
-    entry.dir = shot.dir;
-    entry.input_seq = shot.input_seq;
-    entry.type = shot.type;
-    entry.owner = shot.owner;
-    entry.from_marine = shot.from_marine;
-    entry.shoulder = shot.shoulder;
+    projectile_fields(entry, shot, into_snapshot);
     return entry;
 }
 
 SnapTitan titan_entry(const Titan& titan) {
     SnapTitan entry;
-    entry.pos = titan.pos;
-    entry.yaw = titan.yaw;
+    titan_fields(entry, titan, into_snapshot);
     // A dead one would fall again each minute.
-    const bool is_dead = titan.phase == TitanPhase::dead;
-    entry.phase_time = is_dead ? titan.phase_time : std::fmod(titan.phase_time, 60.0f);
-    entry.walk_time = titan.walk_time;
-    entry.since_hurt = titan.since_hurt;
-    entry.step_point = titan.step_point;
-    entry.aim = titan.aim;
-    entry.volley_clock = titan.volley_clock;
-    entry.ring_time = titan.ring_time;
-    entry.ring_origin = titan.ring_origin;
-    entry.ring_yaw = titan.ring_yaw;
-    entry.health = narrow_to<uint16_t>(titan.health);
-    entry.max_health = narrow_to<uint16_t>(titan.max_health);
-    entry.id = titan.id;
-    entry.kind = uint8_t(titan.kind);
-    entry.phase = uint8_t(titan.phase);
-    entry.prev_phase = uint8_t(titan.prev_phase);
-    entry.steps = titan.steps;
-    entry.volley = titan.volley;
-    entry.volleys = titan.volleys;
-    entry.splits = titan.splits;
-    entry.ring_kind = titan.ring_kind;
-    entry.alive = titan.alive;
-    entry.boss = titan.boss;
-    entry.awake = titan.awake;
-    entry.fallen = titan.fallen;
+    if (titan.phase != TitanPhase::dead) entry.phase_time = std::fmod(titan.phase_time, 60.0f);
     return entry;
 }
 
 SnapBody body_entry(const Machine& machine) {
     SnapBody entry;
+    body_fields(entry, *machine.body, into_snapshot);
     if (machine.alive) entry.joints = machine.body->spine.joints;
-    entry.recent_surfacings = machine.body->recent_surfacings;
-    entry.surface_point = machine.body->surface_point;
     entry.machine_id = machine.id;
-    entry.vents_open = machine.body->vents_open;
     return entry;
 }
 

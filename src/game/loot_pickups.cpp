@@ -105,9 +105,16 @@ std::string fuse_text(const Game& game, const Pickup& taken) {
     return fmt::format("{} 3/3 - {} UNSEALED", level.fuse_word, sector_name_at(game, at));
 }
 
+// A marine without a name goes by its place in the list here.
+std::string finder_name(const Game& game, const Player& taker) {
+    if (std::ranges::count(game.crew.roster, taker.id, &RosterEntry::id) > 0)
+        return marine_name(game, taker.id);
+    return fmt::format("MARINE {}", &taker - game.players.data() + 1);
+}
+
 void map_found_tell(Game& game, const Player& taker) {
     const std::string news =
-        fmt::format("{} FOUND THE SECTOR MAP - IT IS ON YOUR MAP", marine_name(game, taker.id));
+        fmt::format("{} FOUND THE SECTOR MAP - IT IS ON YOUR MAP", finder_name(game, taker));
     for (const Player& marine : game.players) {
         const bool is_taker = &marine == &taker;
         game_post_hud_message(

@@ -7,6 +7,7 @@
 
 #include "base/vectors.h"
 #include "enemies/machine.h"
+#include "enemies/titans.h"
 #include "game/player.h"
 #include "game/records.h"
 
@@ -20,9 +21,7 @@ struct SnapDrop {
 };
 
 struct SnapMarine {
-    uint32_t pull_active = 0;
-    std::array<float, 5> pull{};  // target x, z, stop, speed, left
-    uint8_t pull_machine = 0;
+    MarinePull pull{};
     float state_time = 0;
     uint8_t state = 0;
     Vec3 pos{};
@@ -106,9 +105,9 @@ struct SnapTitan {
     uint16_t health = 0;
     uint16_t max_health = 0;
     uint8_t id = 0;
-    uint8_t kind = 0;
-    uint8_t phase = 0;
-    uint8_t prev_phase = 0;
+    TitanKind kind = TitanKind::arch;
+    TitanPhase phase = TitanPhase::idle;
+    TitanPhase prev_phase = TitanPhase::idle;
     uint8_t steps = 0;
     uint8_t volley = 0;
     uint8_t volleys = 0;

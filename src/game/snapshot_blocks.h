@@ -45,16 +45,22 @@ void snapshot_progress(Bytes& bytes, auto& value, float whole) {
 
 template <class Bytes>
 void ending_bytes(Bytes& bytes, auto& ending) {
-    snapshot_clock(bytes, ending.timer, 10);
+    float timer = clamp(ending.timer, -3200, 3200);
+    snapshot_clock(bytes, timer, 10);
     snapshot_progress(bytes, ending.fade, 1.2f);
     bytes.float32(ending.focus.x);
     bytes.float32(ending.focus.y);
     bytes.float32(ending.focus.z);
-    snapshot_angle16(bytes, ending.angle);
-    bytes.scaled16(ending.distance, 4);
+    float turns = remainder_of(ending.angle, TAU) / TAU;
+    bytes.scaled16_down(turns, 65535);
+    bytes.scaled16_down(ending.distance, 4);
     auto seconds = truncate_to<uint32_t>(ending.run_time);
     bytes.uint32(seconds);
-    if constexpr (Bytes::READS) ending.run_time = float(seconds);
+    if constexpr (Bytes::READS) {
+        ending.timer = timer;
+        ending.angle = turns * TAU;
+        ending.run_time = float(seconds);
+    }
     bytes.uint16(ending.kills);
     bytes.uint8(ending.secrets_found);
     bytes.uint8(ending.secrets_total);

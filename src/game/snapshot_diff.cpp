@@ -42,14 +42,20 @@ struct Fields<SnapDrop> {
         &R::pos, &R::life, &R::drop_id, &R::kind>;
 };
 template <>
+struct Fields<MarinePull> {
+    using R = MarinePull;
+    using List = Members<
+        &R::active, &R::target, &R::stop, &R::speed, &R::left, &R::machine>;
+};
+template <>
 struct Fields<SnapMarine> {
     using R = SnapMarine;
     using List = Members<
-        &R::pull_active, &R::pull, &R::pull_machine, &R::state_time, &R::state, &R::pos,
-        &R::yaw, &R::pitch, &R::clip_progress, &R::lock, &R::input_seq, &R::velocity,
-        &R::jump_buffer, &R::hover_left, &R::shoulder_charge, &R::shoulder_time,
-        &R::bleed_out, &R::revive, &R::health, &R::armour, &R::alive, &R::on_ground, &R::jump_held,
-        &R::id, &R::weapon, &R::hands, &R::owned, &R::locked_id, &R::ammo>;
+        &R::pull, &R::state_time, &R::state, &R::pos, &R::yaw, &R::pitch, &R::clip_progress,
+        &R::lock, &R::input_seq, &R::velocity, &R::jump_buffer, &R::hover_left,
+        &R::shoulder_charge, &R::shoulder_time, &R::bleed_out, &R::revive, &R::health, &R::armour,
+        &R::alive, &R::on_ground, &R::jump_held, &R::id, &R::weapon, &R::hands, &R::owned,
+        &R::locked_id, &R::ammo>;
 };
 template <>
 struct Fields<SnapMachine> {

@@ -51,7 +51,8 @@ void drop_bytes(auto& bytes, auto& drop) {
 
 template <class Bytes>
 void marine_bytes(Bytes& bytes, auto& marine) {
-    bool is_pulled = marine.pull_active;
+    auto& pull = marine.pull;
+    bool is_pulled = pull.active;
     bool arrives = marine.state != IN_PLAY;
     bool arrives_slowly = marine.state == ARRIVING_LONG;
     bool is_down = marine.bleed_out > 0;
@@ -82,8 +83,12 @@ void marine_bytes(Bytes& bytes, auto& marine) {
     float wait = arrives ? marine.state_time : 0;
     bytes.scaled8(wait, 40);
     if (is_pulled) {
-        bytes.uint8(marine.pull_machine);
-        for (auto& value : marine.pull) bytes.float32(value);
+        bytes.uint8(pull.machine);
+        bytes.float32(pull.target.x);
+        bytes.float32(pull.target.z);
+        bytes.float32(pull.stop);
+        bytes.float32(pull.speed);
+        bytes.float32(pull.left);
     }
     float bleed_out = std::max(marine.bleed_out, 0.1f);  // whoever is down stays down
     if (is_down) {
@@ -91,7 +96,7 @@ void marine_bytes(Bytes& bytes, auto& marine) {
         bytes.unorm8_down(marine.revive);
     }
     if constexpr (Bytes::READS) {
-        marine.pull_active = is_pulled;
+        pull.active = is_pulled;
         marine.state = !arrives ? IN_PLAY : arrives_slowly ? ARRIVING_LONG : ARRIVING_SHORT;
         marine.state_time = wait;
         marine.bleed_out = is_down ? bleed_out : 0;
@@ -238,6 +243,10 @@ void titan_bytes(Bytes& bytes, auto& titan) {
     bytes.turn(titan.ring_yaw);
     if constexpr (Bytes::READS) {
         if (ring_is_to_come) titan.ring_time = -9;
+        hold(titan.kind, TitanKind::herald);
+        for (TitanPhase* phase : {&titan.phase, &titan.prev_phase}) {
+            if (*phase > TitanPhase::barrage) *phase = TitanPhase::idle;
+        }
     }
 }
 
@@ -278,7 +287,10 @@ void fog_chunk_bytes(Bytes& bytes, auto& chunk) {
     bytes.long_block(chunk, LONGEST_FOG_CHUNK);
 }
 
-void snapshot_bytes(auto& bytes, auto& snap) {
+template <class Bytes>
+void snapshot_bytes(Bytes& bytes, auto& snap) {
+    // Of the citadel's lists 32 entries are sent, but as many read as there are.
+    constexpr size_t CITADEL_LIST = Bytes::READS ? 255 : 32;
     auto datagram = DatagramKind::snapshot;
     bytes.uint8(datagram);
     bytes.expect(datagram == DatagramKind::snapshot);
@@ -312,11 +324,11 @@ void snapshot_bytes(auto& bytes, auto& snap) {
     bytes.block(snap.floor_states, 16);
     bytes.list(snap.vault_states, 8, [&](auto& state) { bytes.uint16(state); });
     bytes.list(snap.pool_states, 8, [&](auto& state) { bytes.uint16(state); });
-    bytes.list(snap.eye_states, 32, [&](auto& eye) {
+    bytes.list(snap.eye_states, CITADEL_LIST, [&](auto& eye) {
         for (auto& byte : eye) bytes.uint8(byte);
     });
-    bytes.block(snap.section_states, 32);
-    bytes.block(snap.cell_set_states, 32);
+    bytes.block(snap.section_states, CITADEL_LIST);
+    bytes.block(snap.cell_set_states, CITADEL_LIST);
     bytes.list(snap.titans, 8, [&](auto& titan) { titan_bytes(bytes, titan); });
     bytes.list(snap.serpent_bodies, 64, [&](auto& body) { body_bytes(bytes, body); });
     bytes.block(snap.world_block);

@@ -12,6 +12,7 @@
 #include <system_error>
 #include <vector>
 
+#include "base/fatal.h"
 #include "base/text.h"
 
 namespace {
@@ -57,7 +58,10 @@ unsigned processor_count() {
 
 std::thread thread_start(const std::string& name, std::function<void()> body) {
     try {
-        std::thread thread(std::move(body));
+        std::thread thread([body = std::move(body)] {
+            fatal_thread_begin();
+            body();
+        });
         pthread_setname_np(thread.native_handle(), name.substr(0, 15).c_str());
         return thread;
     } catch (const std::system_error&) {
