@@ -166,8 +166,10 @@ TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
     };
     hold({Key::enter});
     title.press(Key::f2, "", &look);
-    hold({Key::f2, Key::space, Key::mouse_left});
-    title.press(Key::right, "", &look);
+    title.press(Key::escape);
+    title.enter("NEW GAME");
+    hold({Key::f2, Key::space, Key::mouse_left});  // in a jump, firing
+    title.press(Key::enter, "", &look);
     EXPECT_NE(look.look, before);
 }
 
