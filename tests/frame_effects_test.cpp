@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include <algorithm>
 
 #include "enemies/enemies.h"
@@ -25,6 +27,7 @@ TEST(Footfall, RaisesDustWhereAFootComesDown) {
     FootfallState state;
     const auto dust_at = [&](float lifted) {
         pose.bones[size_t(foot - rig.parts.begin())].r1.w = lifted;
+        game.clock += TICK;
         return footfall_step(state, game, rigs, poses);
     };
     EXPECT_TRUE(dust_at(0).empty());
@@ -33,6 +36,23 @@ TEST(Footfall, RaisesDustWhereAFootComesDown) {
     ASSERT_EQ(dust.size(), 1u);
     EXPECT_LT(length(ground(dust[0].point) - ground(machine.pos)), 40);
     EXPECT_TRUE(dust_at(0).empty());
+}
+
+TEST(Footfall, DustFollowsTheGameAndNotThePictures) {
+    for (const float rate : {30.0f, 60.0f, 144.0f}) {
+        Game game = game_from_map("M...g");
+        game.machines[0].state = MachineState::dash;
+        FootfallState state;
+        size_t dust = 0;
+        const auto picture = [&] { dust += footfall_step(state, game, rigs_shared(), {}).size(); };
+        for (float time = 0; time < 2; time += 1 / rate) {
+            game.clock = std::floor(time / TICK) * TICK;
+            picture();
+        }
+        EXPECT_NEAR(float(dust), 40, 2) << rate;
+        for (int i = 0; i < 100; ++i) picture();  // behind a menu
+        EXPECT_NEAR(float(dust), 40, 2) << rate;
+    }
 }
 
 TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {

@@ -150,6 +150,7 @@ EntryMessage entry_message(const Game& game) {
         return {fmt::format("{}: {} HALLS - EACH HELD BY ITS WARDEN - BREAK THEM ALL", name, halls),
                 5.5f};
     const std::string_view giant = sector_giant_display_name(game);
+    if (giant.empty()) return {std::string(name)};
     if (level.pylons.empty()) return {fmt::format("{}: DESTROY {} - PORTAL OPENS", name, giant)};
     return {fmt::format("{}: DESTROY {} PYLONS TO WAKE {}", name, level.pylons.size(), giant),
             5.5f};

@@ -183,7 +183,8 @@ float player_hitscan(Game& game, size_t index, float yaw, float pitch, int damag
         machine_take_shot(game, marine, ray, machines[0], {damage, 85, 3, 95, 2});
         return limit;
     }
-    obstacle_take_shot(game, index, ray, obstacle, damage);
+    // Beyond its reach a shot meets nothing, and nothing is seen of it.
+    if (obstacle.distance < reach) obstacle_take_shot(game, index, ray, obstacle, damage);
     return obstacle.distance;
 }
 

@@ -41,9 +41,10 @@ void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Ve
 
 }  // namespace
 
-float camera_half_fan(const FrameCamera& camera, const Canvas& canvas) {
-    const float across = float(canvas.width) / 2 / camera.focal;
-    const float along = float(canvas.height) / 2 / camera.focal;
+float camera_half_fan(const View& view) {
+    const FrameCamera& camera = view.camera;
+    const float along = float(view.canvas.height) / 2 / camera.focal;
+    const float across = along * view.aspect;
     const float ahead = camera.cos_pitch - std::abs(camera.sin_pitch) * along;
     return ahead <= 0.05f ? PI : arc_tangent(across / ahead) + 0.02f;
 }
@@ -55,7 +56,7 @@ void frame_mark_visible_cells(View& view, const Level& level) {
     view.visible_cells.clear();
 
     // A ray for every 4 units at the end of sight.
-    const float half = camera_half_fan(camera, view.canvas);
+    const float half = camera_half_fan(view);
     const int rays = std::max(truncate_to<int>(SIGHT * 2 * half / 4), 1);
     for (int ray = 0; ray <= rays; ++ray) {
         const float angle = camera.yaw - half + float(ray) * 2 * half / float(rays);

@@ -10,7 +10,7 @@
 
 // Half the angle, on the ground, in which the camera sees. Looking up or down widens it, until it
 // is all around.
-float camera_half_fan(const FrameCamera& camera, const Canvas& canvas);
+float camera_half_fan(const View& view);
 
 // Fills the view's `visibility` and `visible_cells`, the nearest cell first. Walls are
 // never in it, doors always let sight through.

@@ -223,6 +223,7 @@ struct View {
     FrameCamera camera{};
     std::optional<CameraOverride> camera_override{};
     std::optional<CameraSide> camera_side{};
+    float aspect = 1.6f;                // of the picture that is shown
     float tick_blend = 1;               // 0..1 between the last two ticks
     std::vector<uint8_t> visibility{};  // per cell
     std::vector<VisibleCell> visible_cells{};

@@ -95,15 +95,17 @@ void hud_draw_squad_panel(Canvas& canvas, std::span<const Player> marines, size_
 
 void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_view subtitle,
                             float seconds_left) {
+    constexpr int COUNTERS = 80;  // stand at both sides of a long title
     const auto [scale, width, height] = hud_layout(canvas);
-    const int text = 12 * int(title.size());
+    const int size = 12 * int(title.size()) + 21 > width - 2 * COUNTERS ? 2 : 3;
+    const int text = 4 * size * int(title.size());
     const int half = truncate_to<int>(float(text + 21) * std::min(5 * seconds_left, 1.0f) * 0.5f);
     const int left = width / 2 - half, right = width / 2 + half, top = height / 4;
     hud_fill_box(canvas, left, top - 6, right, top + 28, 0x101010);
     hud_fill_box(canvas, left, top - 7, right, top - 6, GOLD);
     hud_fill_box(canvas, left, top + 28, right, top + 29, GOLD);
     if (2 * half < text + 19) return;
-    hud_text_centred(canvas, top, title, TITLE, 3);
+    hud_text_centred(canvas, top + 9 - 3 * size, title, TITLE, size);
     hud_text_centred(canvas, top + 19, subtitle, GOLD, 1);
 }
 

@@ -142,6 +142,7 @@ void renderer_draw_frame(Renderer& renderer, View& view, const Game& game) {
     knobs_choose(renderer, settings);
     view.canvas.lights.clear();
     view.visible_cells.clear();
+    view.aspect = float(renderer.targets.picture_width) / float(renderer.targets.picture_height);
     if (game.predict.has_state && !game.players.empty()) frame_camera_choose(view, game);
     frame_settings_hand_on(settings, renderer.handed_on);
     rows_follow(renderer, settings);

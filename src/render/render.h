@@ -79,6 +79,8 @@ struct Renderer {
     FootfallState footfall{};
     FlashWatch flash{};
     SunCaster sun{};
+    float flow = 0;  // of the running colours, up to 8
+    float flow_clock = 0;
     StageTimes times{};
     PassStamps stamps{};
     uint64_t frames = 0;  // that were shown

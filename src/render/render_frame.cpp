@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "game/game.h"
@@ -59,7 +60,7 @@ Vec4 direction4(Vec3 v) {
     return {v.x, v.y, v.z, 0};
 }
 
-SceneView view_of(const View& from, float aspect) {
+SceneView view_of(const View& from) {
     const FrameCamera& camera = from.camera;
     const float pitch = camera.pitch + camera.kick / camera.focal;
     const float cy = std::cos(camera.yaw), sy = std::sin(camera.yaw);
@@ -81,7 +82,7 @@ SceneView view_of(const View& from, float aspect) {
                       {-dot(r, e), -dot(u, e), dot(f, e), 1}}}};
     const Mat4 back{{{direction4(r), direction4(u), direction4(-f), {e.x, e.y, e.z, 1}}}};
     const float zoom = camera.focal / (float(from.canvas.height) / 2);
-    const Projection projection = projection_of(zoom / aspect, zoom);
+    const Projection projection = projection_of(zoom / from.aspect, zoom);
     view.view_proj = projection.matrix * look;
     view.inv_view_proj = back * projection.inverse;
     return view;
@@ -120,7 +121,6 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
     out.pal = {look.palette.x, look.palette.y, float(LOOKUP_SIDE), 0};
     out.night = {look.palette.z, look.palette.w, look.dark_share, 0};
     out.flow.x = power(LOOK_FLOW, LOOK_FLOW_POWER);
-    out.flow.y = std::floor(std::fmod(0.09f * v[LOOK_FLOW_SPEED] * out.time, 8.0f));
     out.haze = {on(LOOK_LIGHT_STEPS) ? v[LOOK_LIGHT_STEP_COUNT] : 0, v[LOOK_LIGHT_DITHER] / 100,
                 power(LOOK_FOG, LOOK_FOG_POWER), power(LOOK_AIR, LOOK_AIR_POWER)};
 }
@@ -203,6 +203,13 @@ float two_tones(Renderer& renderer, const Game& game, const LookValues& look) {
     return flash_watch_level(renderer.flash, game.clock) * look[LOOK_FLASH_POWER] / 100;
 }
 
+// The step of the running colours. Another speed goes on from where they are.
+float colours_run(Renderer& renderer, float clock, float speed) {
+    const float seconds = std::max(clock - std::exchange(renderer.flow_clock, clock), 0.0f);
+    renderer.flow = std::fmod(renderer.flow + 0.09f * speed * seconds, 8.0f);
+    return std::floor(renderer.flow);
+}
+
 void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
     RenderFrame& frame = renderer.frame;
     FrameUniform& out = frame.uniform;
@@ -214,6 +221,7 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
     out.time = std::fmod(game.clock, 600.0f);
     place_fill(out, game.level);
     look_fill(out, look);
+    out.flow.y = colours_run(renderer, game.clock, look.values[LOOK_FLOW_SPEED]);
     out.pal.w = two_tones(renderer, game, look.values);
     out.sun_proj = renderer.sun.matrix;
     out.grid = {uint32_t(game.level.width), uint32_t(game.level.height),
@@ -274,28 +282,29 @@ void particles_step(Renderer& renderer, const Game& game) {
 std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) {
     const LevelGpu& level = *renderer.level;
     const FrameCamera& camera = view.camera;
-    return scene_cells_in_sight(level.blocks, level.heights, level.identity.width,
-                                {.eye = renderer.frame.view.eye,
-                                 .yaw = camera.yaw,
-                                 .half_angle = camera_half_fan(camera, view.canvas)});
+    return scene_cells_in_sight(
+        level.blocks, level.heights, level.identity.width,
+        {.eye = renderer.frame.view.eye, .yaw = camera.yaw, .half_angle = camera_half_fan(view)});
 }
 
 // Many models stand in other rooms or behind the camera.
-void models_hide(RenderFrame& frame, const LevelIdentity& level) {
+void models_hide(RenderFrame& frame, const LevelGpu& level) {
+    // What flies above a hidden cell may be seen all the same.
     const auto is_hidden = [&](Vec3 place) {
-        const auto cell = cell_number_at(level, place);
-        return cell && !frame.in_sight[*cell];
+        const auto cell = cell_number_at(level.identity, place);
+        return cell && !frame.in_sight[*cell] && place.y < level.heights[*cell].high;
     };
     // The cells beside one in sight count as such, so four places stand for a ball of two cells.
     const auto is_all_hidden = [&](Vec3 centre, float reach) {
         const float side = std::max(reach - CELL_SIZE, 0.0f);
-        return is_hidden(centre + Vec3{-side, 0, -side}) &&
-               is_hidden(centre + Vec3{side, 0, -side}) &&
-               is_hidden(centre + Vec3{-side, 0, side}) && is_hidden(centre + Vec3{side, 0, side});
+        return is_hidden(centre + Vec3{-side, reach, -side}) &&
+               is_hidden(centre + Vec3{side, reach, -side}) &&
+               is_hidden(centre + Vec3{-side, reach, side}) &&
+               is_hidden(centre + Vec3{side, reach, side});
     };
     for (DrawItem& item : frame.models.draws) {
         if (item.radius <= 0) continue;
-        const float reach = 1.2f * item.radius + 8;  // clips stretch a little beyond it
+        const float reach = 1.6f * item.radius + 8;  // spears and claws stretch beyond it
         item.in_sight = !scene_ball_is_outside(frame.view.view_proj, item.centre, reach) &&
                         !(reach < 2 * CELL_SIZE && is_all_hidden(item.centre, reach));
     }
@@ -379,14 +388,12 @@ void render_frame_send(Renderer& renderer) {
 }
 
 void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
-    const RenderTargets& targets = renderer.targets;
-    const float aspect = float(targets.picture_width) / float(targets.picture_height);
-    renderer.frame.view = view_of(view, aspect);
+    renderer.frame.view = view_of(view);
     renderer.frame.in_sight = cells_in_sight(renderer, view);
     render_lights_gather(renderer, view, game);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
-    models_hide(renderer.frame, renderer.level->identity);
+    models_hide(renderer.frame, *renderer.level);
     view.aim_rays = moving.aim_rays;
     renderer.frame.view.aim_rays = view.aim_rays;
     view.label_anchors = moving.label_anchors;

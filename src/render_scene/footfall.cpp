@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "enemies/enemies.h"
@@ -12,11 +13,12 @@ namespace {
 
 constexpr float MACHINE_SIGHT = 1100;  // on the ground, from the local marine
 constexpr float TITAN_SIGHT = 2750;
-constexpr uint32_t FORGOTTEN = 6;  // frames without the machine
+constexpr uint32_t FORGOTTEN = 15;  // ticks without the machine
 
 struct DustPass {
     FootfallState& state;
     const Game& game;
+    uint32_t before = 0;  // tick of the last picture
     std::vector<DustRequest> out{};
 };
 
@@ -82,7 +84,9 @@ bool drags_dust(const Machine& machine) {
 
 void drag_dust(DustPass& pass, const Machine& machine) {
     constexpr float IN_THE_AIR = 14;
-    if ((machine.id + pass.state.frame) % 3 != 0 || !drags_dust(machine)) return;
+    // In every third tick, however many of them a picture shows.
+    const auto thirds = [&](uint32_t tick) { return (machine.id + tick) / 3; };
+    if (thirds(pass.state.tick) == thirds(pass.before) || !drags_dust(machine)) return;
     const float floor = level_floor_at(pass.game.level, ground(machine.pos));
     if (machine.pos.y - floor >= IN_THE_AIR) return;
     const Vec2 behind =
@@ -100,8 +104,8 @@ void machine_dust(DustPass& pass, const Machine& machine, std::span<const NamedR
                   const MachineDrawCache& poses) {
     FootfallState& state = pass.state;
     FootfallState::Walker& walker = state.machines[machine.id];
-    const bool is_new = walker.seen == 0 || state.frame - walker.seen > FORGOTTEN;
-    walker.seen = state.frame;
+    const bool is_new = walker.seen == 0 || state.tick - walker.seen > FORGOTTEN;
+    walker.seen = state.tick;
     const auto pose = poses.poses.find({machine.id, machine.kind});
     const auto rig = rig_index_by_name(rigs, machine_rig_name(machine));
     if (rig && pose != poses.poses.end()) {
@@ -153,8 +157,10 @@ std::vector<DustRequest> footfall_step(FootfallState& state, const Game& game,
     if (game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
     const Vec2 here = ground(marine.pos);
-    ++state.frame;
-    DustPass pass{state, game};
+    const auto tick = round_to<uint32_t>(game.clock / TICK) + 1;
+    if (tick == state.tick) return {};              // the game stands still
+    if (tick < state.tick) state.machines.clear();  // another sector
+    DustPass pass{.state = state, .game = game, .before = std::exchange(state.tick, tick)};
     for (const Machine& machine : game.machines) {
         if (walks(machine) && length(ground(machine.pos) - here) < MACHINE_SIGHT)
             machine_dust(pass, machine, rigs, poses);

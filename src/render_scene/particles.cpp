@@ -74,7 +74,7 @@ void fx_step(FxState& state, const Game& game, std::span<const MarineAimRay> aim
     });
     fx_events(state, game);
     fx_shots(state, game, aim_rays, seconds);
-    fx_arrivals(state, game);
+    fx_arrivals(state, game, seconds);
     fx_places(state, game, seconds);
     if (state.particles.size() > MAX_FX)
         state.particles.erase(state.particles.begin(), state.particles.end() - MAX_FX);

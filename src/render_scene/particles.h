@@ -69,7 +69,7 @@ void fx_events(FxState& state, const Game& game);
 void fx_mark(FxState& state, const Level& level, const GameEvent& event);
 void fx_shots(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays,
               float seconds);
-void fx_arrivals(FxState& state, const Game& game);
+void fx_arrivals(FxState& state, const Game& game, float seconds);
 void fx_places(FxState& state, const Game& game, float seconds);
 
 // A draw from 0 to 1, 1 excluded.

@@ -75,8 +75,8 @@ void landing_burst(FxState& state, const ArrivalForm& form, Vec3 foot) {
 }
 
 // Sparks crackle about the marine for a while.
-void trickle(FxState& state, Vec3 foot, float strength) {
-    if (strength <= 0.05f || fx_draw(state) >= 0.6f * strength) return;
+void trickle(FxState& state, Vec3 foot, float strength, float seconds) {
+    if (strength <= 0.05f || fx_draw(state) >= 36 * seconds * strength) return;
     const float angle = TAU * fx_draw(state);
     const float away = 8 + 46 * fx_draw(state) * strength;
     const Vec3 start = foot + Vec3{away * std::cos(angle), 1, away * std::sin(angle)};
@@ -85,7 +85,7 @@ void trickle(FxState& state, Vec3 foot, float strength) {
 
 }  // namespace
 
-void fx_arrivals(FxState& state, const Game& game) {
+void fx_arrivals(FxState& state, const Game& game, float seconds) {
     const auto arrives = [](const Player& marine) {
         return marine.alive && marine.state != IN_PLAY;
     };
@@ -95,7 +95,7 @@ void fx_arrivals(FxState& state, const Game& game) {
         const Vec3 foot{marine.pos.x, marine.pos.y - EYE_HEIGHT + 1, marine.pos.z};
         if (lands_now(state, marine, form.landing)) landing_burst(state, form, foot);
         const float since = marine.state_time - form.landing;
-        if (since >= 0) trickle(state, foot, std::max(1 - since / form.trickle, 0.0f));
+        if (since >= 0) trickle(state, foot, std::max(1 - since / form.trickle, 0.0f), seconds);
     }
     state.arrivals.clear();
     for (const Player& marine : game.players)

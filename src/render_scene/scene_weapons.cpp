@@ -99,11 +99,11 @@ ViewWeaponRequest weapon_in_hand(const Player& marine, const WeaponSway& sway) {
     const float bob_y = 0.34f * std::abs(step) * bob;
     return {
         .actions = marine_actions(marine.anim),
-        .offset = {5.6f + bob_x + k * a[0], -2.6f - bob_y + k * a[1], 13.6f + k * a[2]},
+        .offset = {5.6f + bob_x + k * a[0], -6.6f - bob_y + k * a[1], 13.6f + k * a[2]},
         .pitch = k * a[4],
         .yaw = k * a[3],
         .roll = 0.03f * bob_x + k * a[5],
-        .scale = 0.47f,
+        .scale = 0.4f,
         .glow = std::max(clamp(marine.gear.flash_time / 0.08f, 0, 1), marine.gear.charge),
     };
 }

@@ -72,6 +72,20 @@ std::vector<uint8_t> spread(const std::vector<uint8_t>& seen, int width, int dep
     return out;
 }
 
+// Broken walls under the sky lean back by up to half a cell, so a block only hides what its
+// neighbours hide as well.
+std::vector<float> lowest_around(const std::vector<float>& blocks, int width, int depth) {
+    std::vector<float> out = blocks;
+    for (int z = 0; z < depth; ++z)
+        for (int x = 0; x < width; ++x)
+            for (int dz = std::max(z - 1, 0); dz <= std::min(z + 1, depth - 1); ++dz)
+                for (int dx = std::max(x - 1, 0); dx <= std::min(x + 1, width - 1); ++dx) {
+                    float& lowest = out[size_t(z * width + x)];
+                    lowest = std::min(lowest, blocks[size_t(dz * width + dx)]);
+                }
+    return out;
+}
+
 }  // namespace
 
 std::vector<float> scene_sight_blocks(const Level& level) {
@@ -85,6 +99,7 @@ std::vector<float> scene_sight_blocks(const Level& level) {
             blocks.push_back((open ? level.floor[cell] : top) - ROUGHNESS);
         }
     }
+    if (level.outdoor) blocks = lowest_around(blocks, int(level.width), int(level.height));
     for (const MovingFloor& lift : level.lifts) {
         float& block = blocks[world_index(level, {lift.cx, lift.cz})];
         block = std::min({block, lift.from, lift.to});
