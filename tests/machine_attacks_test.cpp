@@ -56,7 +56,7 @@ void attack(Game& game, uint8_t index) {
 
 // How near the shot comes to the marine's middle when nothing is in its way.
 float miss_distance(const Projectile& shot, const Player& marine) {
-    const float speed = PROJECTILE_SPEED[size_t(shot.type)] * shot.speed_scale;
+    const float speed = shot_row(shot.type).speed * shot.speed_scale;
     const bool falls = shot.gravity || shot.type == ProjectileType::thrown_load;
     const Vec3 goal = raised(marine.pos, -20);
     Vec3 position = shot.pos;
@@ -165,7 +165,7 @@ TEST(MachineAttacks, ShellsFallAroundTheMarineAndLandTogetherWithTheirWarning) {
     attack(game, 1);
     ASSERT_FALSE(game.projectiles.empty());
     for (const Projectile& shell : game.projectiles) {
-        const float fall = shell.pos.y / PROJECTILE_SPEED[size_t(shell.type)];
+        const float fall = shell.pos.y / shot_row(shell.type).speed;
         EXPECT_NEAR(shell.fall_delay + fall, 1.3f, 0.01f);
         EXPECT_LT(length(ground(shell.pos) - ground(game.players[0].pos)), 180);
     }

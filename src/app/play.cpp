@@ -11,6 +11,7 @@
 #include "base/random.h"
 #include "game/downed.h"
 #include "game/sectors.h"
+#include "game/weapons.h"
 #include "platform/system.h"
 
 namespace {
@@ -90,13 +91,6 @@ Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle
         if (marine.alive) marine_hold(marine, ARRIVING_LONG);
     }
     return game;
-}
-
-void weapon_load(Player& marine, size_t slot) {
-    const WeaponAmmo& ammo = WEAPON_AMMO_TABLE[slot];
-    int& rounds = marine.gear.ammo[ammo.pool];
-    marine.gear.owned |= uint8_t(1 << slot);
-    rounds = std::min(rounds + ammo.found, AMMO_CAP[ammo.pool]);
 }
 
 Net net_new(const NetRole& role, std::string_view player_name) {

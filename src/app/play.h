@@ -112,9 +112,6 @@ Net net_new(const NetRole& role, std::string_view player_name);
 // join later. A guest gets its sector from the host.
 Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle = 1);
 
-// The weapon with the rounds that lie with it.
-void weapon_load(Player& marine, size_t slot);
-
 // Starts a run in that sector, as counted by the progress. `join_others`: may move over to the game
 // of somebody else.
 void app_new_run(App& app, uint32_t progress, bool join_others);

@@ -11,6 +11,7 @@
 #include "enemies/snakes.h"
 #include "game/game_messages.h"
 #include "game/sectors.h"
+#include "game/weapons.h"
 #include "levels/world.h"
 
 namespace {

@@ -161,7 +161,7 @@ void machine_attack_lash(Game& game, size_t index, size_t target, uint8_t) {
     const Player& marine = game.players[target];
     if (!marine.alive) return;
     const float speed_scale = 1 + 0.1f * float(machine.tier);
-    const float speed = PROJECTILE_SPEED[size_t(ProjectileType::hook)] * speed_scale;
+    const float speed = shot_row(ProjectileType::hook).speed * speed_scale;
     const Vec3 start = rope_start(game, machine, lash_anchor_point(game, index));
     const Vec3 aim = rope_aim(game, machine, marine, start, speed);
     const float turn = clamp(angle_wrap(heading_of(ground(aim)) - machine.yaw), -0.35f, 0.35f);

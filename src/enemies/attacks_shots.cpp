@@ -18,18 +18,17 @@ namespace {
 
 using enum ProjectileType;
 
-// What it takes to shoot one down, by ProjectileType; 0: it cannot be hit.
-constexpr std::array<int, PROJECTILE_TYPES> TOUGHNESS{0, 0, 0,  0, 0,  8, 10, 0, 18, 0, 0,
-                                                      0, 0, 14, 0, 10, 0, 0,  0, 6,  1, 0};
-
 // Machines of later cycles shoot faster.
 float launch_speed_scale(const Machine& machine) {
     return 1 + 0.1f * float(machine.tier);
 }
 
 Projectile projectile_from(ProjectileType type, Vec3 start, Vec3 direction) {
-    return {
-        .pos = start, .dir = direction, .life = 5, .damage = TOUGHNESS[size_t(type)], .type = type};
+    return {.pos = start,
+            .dir = direction,
+            .life = 5,
+            .damage = shot_row(type).toughness,
+            .type = type};
 }
 
 // As seen from the muzzle: the heading, the ground distance and the rise.
@@ -51,7 +50,8 @@ Aim shot_aim(Game& game, const Machine& machine, const Player& marine, Vec3 muzz
         offset = *sight.last_seen - ground(muzzle);
         height = level_floor_at(game.level, *sight.last_seen) + floor_rise;
     } else {
-        const float speed = PROJECTILE_SPEED[attack.projectile] * launch_speed_scale(machine);
+        const float speed =
+            shot_row(ProjectileType(attack.projectile)).speed * launch_speed_scale(machine);
         const Vec2 velocity = ground(marine.velocity);
         const float trust =
             attack_lead_trust(machine, attack) * (0.85f + 0.3f * random_unit(game.rng));
@@ -183,7 +183,8 @@ void machine_attack_pods(Game& game, size_t index, size_t target, uint8_t event)
         const float fan = float(i) - 0.5f * float(attack.count - 1);
         const float yaw = aim.yaw + fan * attack.value + spread * random_side(game);
         // A splitter bursts a little before it gets there.
-        const float speed = PROJECTILE_SPEED[attack.projectile] * launch_speed_scale(machine);
+        const float speed =
+            shot_row(ProjectileType(attack.projectile)).speed * launch_speed_scale(machine);
         const bool splits = ProjectileType(attack.projectile) == splitter;
         const float delay = splits ? std::max((aim.distance - 110) / speed, 0.25f) : 0;
         shot_launch(game, machine, muzzle, yaw, arc_tangent(aim.rise, aim.distance), delay);
@@ -213,8 +214,8 @@ void machine_attack_throw(Game& game, size_t index, size_t, uint8_t) {
     const float floor = level_floor_at(game.level, goal);
     const float seconds = clamp(length(goal - ground(machine.pos)) / 360, 0.55f, 1.5f);
     const Vec3 velocity = lob_velocity(hands, at_height(goal, floor + 10), seconds);
-    game.projectiles.push_back(projectile_from(
-        thrown_load, hands, velocity * (1 / PROJECTILE_SPEED[size_t(thrown_load)])));
+    game.projectiles.push_back(
+        projectile_from(thrown_load, hands, velocity * (1 / shot_row(thrown_load).speed)));
 }
 
 void machine_attack_lob(Game& game, size_t index, size_t target, uint8_t) {
@@ -236,8 +237,7 @@ void machine_attack_lob(Game& game, size_t index, size_t target, uint8_t) {
         const Vec2 goal = ground(muzzle) + offset;
         const float floor = level_floor_at(game.level, goal);
         const Vec3 velocity = lob_velocity(muzzle, at_height(goal, floor + 6), seconds(offset));
-        Projectile blob =
-            projectile_from(acid, muzzle, velocity * (1 / PROJECTILE_SPEED[size_t(acid)]));
+        Projectile blob = projectile_from(acid, muzzle, velocity * (1 / shot_row(acid).speed));
         blob.gravity = true;
         game.projectiles.push_back(blob);
     }
@@ -259,7 +259,7 @@ void machine_attack_strikes(Game& game, size_t index, size_t target, uint8_t eve
     const auto type = ProjectileType(machine_current_attack(machine).count);
     Projectile shell = projectile_from(type, at_height(point, height), {0, -1, 0});
     shell.life = 2.3f;
-    shell.fall_delay = std::max(1.3f - (height - floor) / PROJECTILE_SPEED[size_t(type)], 0.0f);
+    shell.fall_delay = std::max(1.3f - (height - floor) / shot_row(type).speed, 0.0f);
     game.projectiles.push_back(shell);
     strike_flash(game, machine, event);
 }

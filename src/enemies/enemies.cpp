@@ -64,7 +64,7 @@ Vec3 machine_aim_point(const Machine& machine) {
 }
 
 bool machine_can_be_hit(const Machine& machine) {
-    const bool digs = machine.kind == MachineKind::driller || machine.kind == MachineKind::serpent;
+    const bool digs = stats_of(machine.kind).digs;
     return machine.alive && !machine.sealed && !(digs && machine.closed);
 }
 

@@ -18,11 +18,11 @@ float lead_seconds(const Machine& machine, const MachineSense& sense, const Mach
         case AttackKind::melee:
             return machine.state == MachineState::windup ? 0.22f * sight.aim_skill : 0;
         case AttackKind::shot: {
-            const float speed = std::max(PROJECTILE_SPEED[attack.projectile], 1.0f);
+            const float speed = std::max(shot_row(ProjectileType(attack.projectile)).speed, 1.0f);
             return attack_lead_time(sense.offset, sight.target_velocity, speed, trust);
         }
         case AttackKind::lash: {
-            const float speed = PROJECTILE_SPEED[size_t(ProjectileType::hook)];
+            const float speed = shot_row(ProjectileType::hook).speed;
             return std::min(attack_lead_time(sense.offset, sight.target_velocity, speed, trust),
                             0.9f);
         }

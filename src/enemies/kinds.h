@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "base/tables.h"
 #include "levels/levels.h"
 
 // What tells the kinds of machines apart: one row a kind, in the order of MachineKind. Distances
@@ -12,6 +13,7 @@
 // muzzle and reach.
 
 struct MachineStats {
+    MachineKind kind;
     std::string_view id;
     int max_health;
     float radius;
@@ -28,66 +30,75 @@ struct MachineStats {
     float min_distance;
     float max_distance;
     bool flinches;  // a hit stops it in its tracks
+    bool digs;      // closed, it lies under the ground
 };
 // clang-format off
-constexpr auto MACHINE_STATS = std::to_array<MachineStats>({
-    {"grey",             40,   13, 56,  112, 1,    0,    113.2f, 0,  14, 40,   0,   false, 0,   0,   true },
-    {"warrior",          70,   15, 64,  54,  1.3f, 0,    49.9f,  0,  20, 60,   -13, true,  170, 400, true },
-    {"brute",            160,  21, 78,  60,  1,    0,    68.1f,  0,  14, 40,   0,   false, 0,   0,   false},
-    {"spitter",          55,   16, 54,  66,  1,    0,    72.7f,  0,  24, 43,   0,   true,  190, 380, true },
-    {"stalker",          30,   11, 46,  152, 1,    0,    64,     0,  14, 40,   0,   false, 0,   0,   true },
-    {"wraith",           70,   14, 64,  96,  1,    0.5f, 90,     0,  12, 40,   0,   true,  150, 340, true },
-    {"warlock",          110,  18, 72,  46,  0.7f, 0,    46,     0,  22, 48,   0,   true,  280, 460, false},
-    {"boss_overlord",    1700, 32, 112, 56,  1,    0,    86,     0,  39, 70,   0,   true,  0,   150, false},
-    {"boss_broodmother", 1300, 34, 118, 50,  0,    0,    80,     0,  54, 41,   0,   true,  0,   170, false},
-    {"boss_voidtyrant",  1200, 36, 130, 60,  1,    0,    100,    0,  33, 84,   0,   true,  0,   180, false},
-    {"loader",           150,  20, 78,  62,  1,    0,    61.6f,  0,  33, 39,   -25, false, 0,   0,   false},
-    {"gardener",         180,  26, 96,  0,   1,    0,    52,     0,  57, 55,   0,   false, 0,   0,   false},
-    {"driller",          140,  20, 70,  170, 1,    0,    52,     0,  18, 28,   0,   false, 0,   0,   false},
-    {"siege",            240,  26, 88,  44,  0.5f, 0,    66,     0,  63, 70,   0,   true,  240, 620, false},
-    {"arsenal",          6000, 38, 130, 0,   1,    0,    52,     0,  66, 60,   0,   false, 0,   0,   false},
-    {"obelisk",          260,  24, 110, 0,   1,    0,    52,     0,  32, 60,   0,   false, 0,   0,   false},
-    {"lasher",           120,  15, 75,  136, 1,    0,    37,     56, 8,  36,   16,  false, 0,   0,   false},
-    {"coil",             30,   7,  12,  175, 1,    0,    60,     0,  0,  4.5f, 0,   false, 0,   0,   true },
-    {"serpent",          1400, 66, 132, 270, 1,    0,    400,    0,  0,  60,   0,   false, 0,   0,   false},
-    {"turret",           320,  24, 66,  0,   1,    0,    52,     0,  51, 41,   0,   false, 0,   0,   false},
-});
+constexpr auto MACHINE_STATS = [] {
+    using enum MachineKind;
+    return std::to_array<MachineStats>({
+        {grey,             "grey",             40,   13, 56,  112, 1,    0,    113.2f, 0,  14, 40,   0,   false, 0,   0,   true,  false},
+        {warrior,          "warrior",          70,   15, 64,  54,  1.3f, 0,    49.9f,  0,  20, 60,   -13, true,  170, 400, true,  false},
+        {brute,            "brute",            160,  21, 78,  60,  1,    0,    68.1f,  0,  14, 40,   0,   false, 0,   0,   false, false},
+        {spitter,          "spitter",          55,   16, 54,  66,  1,    0,    72.7f,  0,  24, 43,   0,   true,  190, 380, true,  false},
+        {stalker,          "stalker",          30,   11, 46,  152, 1,    0,    64,     0,  14, 40,   0,   false, 0,   0,   true,  false},
+        {wraith,           "wraith",           70,   14, 64,  96,  1,    0.5f, 90,     0,  12, 40,   0,   true,  150, 340, true,  false},
+        {warlock,          "warlock",          110,  18, 72,  46,  0.7f, 0,    46,     0,  22, 48,   0,   true,  280, 460, false, false},
+        {boss_overlord,    "boss_overlord",    1700, 32, 112, 56,  1,    0,    86,     0,  39, 70,   0,   true,  0,   150, false, false},
+        {boss_broodmother, "boss_broodmother", 1300, 34, 118, 50,  0,    0,    80,     0,  54, 41,   0,   true,  0,   170, false, false},
+        {boss_voidtyrant,  "boss_voidtyrant",  1200, 36, 130, 60,  1,    0,    100,    0,  33, 84,   0,   true,  0,   180, false, false},
+        {loader,           "loader",           150,  20, 78,  62,  1,    0,    61.6f,  0,  33, 39,   -25, false, 0,   0,   false, false},
+        {gardener,         "gardener",         180,  26, 96,  0,   1,    0,    52,     0,  57, 55,   0,   false, 0,   0,   false, false},
+        {driller,          "driller",          140,  20, 70,  170, 1,    0,    52,     0,  18, 28,   0,   false, 0,   0,   false, true },
+        {siege,            "siege",            240,  26, 88,  44,  0.5f, 0,    66,     0,  63, 70,   0,   true,  240, 620, false, false},
+        {arsenal,          "arsenal",          6000, 38, 130, 0,   1,    0,    52,     0,  66, 60,   0,   false, 0,   0,   false, false},
+        {obelisk,          "obelisk",          260,  24, 110, 0,   1,    0,    52,     0,  32, 60,   0,   false, 0,   0,   false, false},
+        {lasher,           "lasher",           120,  15, 75,  136, 1,    0,    37,     56, 8,  36,   16,  false, 0,   0,   false, false},
+        {coil,             "coil",             30,   7,  12,  175, 1,    0,    60,     0,  0,  4.5f, 0,   false, 0,   0,   true,  false},
+        {serpent,          "serpent",          1400, 66, 132, 270, 1,    0,    400,    0,  0,  60,   0,   false, 0,   0,   false, true },
+        {turret,           "turret",           320,  24, 66,  0,   1,    0,    52,     0,  51, 41,   0,   false, 0,   0,   false, false},
+    });
+}();
 // clang-format on
-static_assert(MACHINE_STATS.size() == MACHINE_KINDS);
+static_assert(table_is_complete(MACHINE_STATS, &MachineStats::kind, MACHINE_KINDS));
 
 // The rig and the name on the screen, by rank.
 struct MachineNames {
+    MachineKind kind;
     std::array<std::string_view, 3> model;
     std::array<std::string_view, 3> display;
 };
 // clang-format off
-constexpr auto MACHINE_NAMES = std::to_array<MachineNames>({
-    {{"grey",             "grey_armoured",             "grey_champion"},             {"GREY",         "ARMOURED GREY",         "CHAMPION GREY"        }},
-    {{"warrior",          "warrior_armoured",          "warrior_champion"},          {"WARRIOR",      "ARMOURED WARRIOR",      "CHAMPION WARRIOR"     }},
-    {{"brute",            "brute_armoured",            "brute_champion"},            {"BRUTE",        "ARMOURED BRUTE",        "CHAMPION BRUTE"       }},
-    {{"spitter",          "spitter_armoured",          "spitter_champion"},          {"SPITTER",      "ARMOURED SPITTER",      "CHAMPION SPITTER"     }},
-    {{"stalker",          "stalker_armoured",          "stalker_champion"},          {"STALKER",      "ARMOURED STALKER",      "CHAMPION STALKER"     }},
-    {{"wraith",           "wraith_armoured",           "wraith_champion"},           {"WRAITH",       "ARMOURED WRAITH",       "CHAMPION WRAITH"      }},
-    {{"warlock",          "warlock_armoured",          "warlock_champion"},          {"WARLOCK",      "ARMOURED WARLOCK",      "CHAMPION WARLOCK"     }},
-    {{"boss_overlord",    "boss_overlord_armoured",    "boss_overlord_champion"},    {"OVERLORD",     "ARMOURED OVERLORD",     "CHAMPION OVERLORD"    }},
-    {{"boss_broodmother", "boss_broodmother_armoured", "boss_broodmother_champion"}, {"BROODMOTHER",  "ARMOURED BROODMOTHER",  "CHAMPION BROODMOTHER" }},
-    {{"boss_voidtyrant",  "boss_voidtyrant_armoured",  "boss_voidtyrant_champion"},  {"VOID TYRANT",  "ARMOURED VOID TYRANT",  "CHAMPION VOID TYRANT" }},
-    {{"loader",           "loader_armoured",           "loader_champion"},           {"LOADER",       "ARMOURED LOADER",       "CHAMPION LOADER"      }},
-    {{"gardener",         "gardener_armoured",         "gardener_champion"},         {"GARDENER",     "ARMOURED GARDENER",     "CHAMPION GARDENER"    }},
-    {{"driller",          "driller_armoured",          "driller_champion"},          {"DRILLER",      "ARMOURED DRILLER",      "CHAMPION DRILLER"     }},
-    {{"siege",            "siege_armoured",            "siege_champion"},            {"SIEGE WALKER", "ARMOURED SIEGE WALKER", "CHAMPION SIEGE WALKER"}},
-    {{"arsenal",          "arsenal_armoured",          "arsenal_champion"},          {"ARSENAL",      "ARMOURED ARSENAL",      "CHAMPION ARSENAL"     }},
-    {{"obelisk",          "obelisk_armoured",          "obelisk_champion"},          {"OBELISK",      "ARMOURED OBELISK",      "CHAMPION OBELISK"     }},
-    {{"lasher",           "lasher_armoured",           "lasher_champion"},           {"LASHER",       "ARMOURED LASHER",       "CHAMPION LASHER"      }},
-    {{"coil",             "coil_armoured",             "coil_champion"},             {"COIL",         "ARMOURED COIL",         "CHAMPION COIL"        }},
-    {{"serpent",          "serpent_armoured",          "serpent_champion"},          {"SERPENT",      "ARMOURED SERPENT",      "CHAMPION SERPENT"     }},
-    {{"turret",           "turret_armoured",           "turret_champion"},           {"GUN TURRET",   "ARMOURED GUN TURRET",   "CHAMPION GUN TURRET"  }},
-});
+constexpr auto MACHINE_NAMES = [] {
+    using enum MachineKind;
+    return std::to_array<MachineNames>({
+        {grey,             {"grey",             "grey_armoured",             "grey_champion"},             {"GREY",         "ARMOURED GREY",         "CHAMPION GREY"        }},
+        {warrior,          {"warrior",          "warrior_armoured",          "warrior_champion"},          {"WARRIOR",      "ARMOURED WARRIOR",      "CHAMPION WARRIOR"     }},
+        {brute,            {"brute",            "brute_armoured",            "brute_champion"},            {"BRUTE",        "ARMOURED BRUTE",        "CHAMPION BRUTE"       }},
+        {spitter,          {"spitter",          "spitter_armoured",          "spitter_champion"},          {"SPITTER",      "ARMOURED SPITTER",      "CHAMPION SPITTER"     }},
+        {stalker,          {"stalker",          "stalker_armoured",          "stalker_champion"},          {"STALKER",      "ARMOURED STALKER",      "CHAMPION STALKER"     }},
+        {wraith,           {"wraith",           "wraith_armoured",           "wraith_champion"},           {"WRAITH",       "ARMOURED WRAITH",       "CHAMPION WRAITH"      }},
+        {warlock,          {"warlock",          "warlock_armoured",          "warlock_champion"},          {"WARLOCK",      "ARMOURED WARLOCK",      "CHAMPION WARLOCK"     }},
+        {boss_overlord,    {"boss_overlord",    "boss_overlord_armoured",    "boss_overlord_champion"},    {"OVERLORD",     "ARMOURED OVERLORD",     "CHAMPION OVERLORD"    }},
+        {boss_broodmother, {"boss_broodmother", "boss_broodmother_armoured", "boss_broodmother_champion"}, {"BROODMOTHER",  "ARMOURED BROODMOTHER",  "CHAMPION BROODMOTHER" }},
+        {boss_voidtyrant,  {"boss_voidtyrant",  "boss_voidtyrant_armoured",  "boss_voidtyrant_champion"},  {"VOID TYRANT",  "ARMOURED VOID TYRANT",  "CHAMPION VOID TYRANT" }},
+        {loader,           {"loader",           "loader_armoured",           "loader_champion"},           {"LOADER",       "ARMOURED LOADER",       "CHAMPION LOADER"      }},
+        {gardener,         {"gardener",         "gardener_armoured",         "gardener_champion"},         {"GARDENER",     "ARMOURED GARDENER",     "CHAMPION GARDENER"    }},
+        {driller,          {"driller",          "driller_armoured",          "driller_champion"},          {"DRILLER",      "ARMOURED DRILLER",      "CHAMPION DRILLER"     }},
+        {siege,            {"siege",            "siege_armoured",            "siege_champion"},            {"SIEGE WALKER", "ARMOURED SIEGE WALKER", "CHAMPION SIEGE WALKER"}},
+        {arsenal,          {"arsenal",          "arsenal_armoured",          "arsenal_champion"},          {"ARSENAL",      "ARMOURED ARSENAL",      "CHAMPION ARSENAL"     }},
+        {obelisk,          {"obelisk",          "obelisk_armoured",          "obelisk_champion"},          {"OBELISK",      "ARMOURED OBELISK",      "CHAMPION OBELISK"     }},
+        {lasher,           {"lasher",           "lasher_armoured",           "lasher_champion"},           {"LASHER",       "ARMOURED LASHER",       "CHAMPION LASHER"      }},
+        {coil,             {"coil",             "coil_armoured",             "coil_champion"},             {"COIL",         "ARMOURED COIL",         "CHAMPION COIL"        }},
+        {serpent,          {"serpent",          "serpent_armoured",          "serpent_champion"},          {"SERPENT",      "ARMOURED SERPENT",      "CHAMPION SERPENT"     }},
+        {turret,           {"turret",           "turret_armoured",           "turret_champion"},           {"GUN TURRET",   "ARMOURED GUN TURRET",   "CHAMPION GUN TURRET"  }},
+    });
+}();
 // clang-format on
-static_assert(MACHINE_NAMES.size() == MACHINE_KINDS);
+static_assert(table_is_complete(MACHINE_NAMES, &MachineNames::kind, MACHINE_KINDS));
 
 // Lengths of the states.
 struct MachineTimings {
+    MachineKind kind;
     float alert_length;
     float deploy_length;
     float hold_length;
@@ -99,34 +110,38 @@ struct MachineTimings {
     float death_length;
 };
 // clang-format off
-constexpr auto MACHINE_TIMINGS = std::to_array<MachineTimings>({
-    {0.35f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
-    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
-    {0.6f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.3f},
-    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
-    {0.3f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
-    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
-    {0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1.3f},
-    {0.9f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.8f},
-    {0.9f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.8f},
-    {1,     0.9f, 0,    1,    1.8f, 0.7f, 1.1f, 0.45f, 2   },
-    {0.45f, 1.2f, 0,    0,    0,    0,    0.9f, 0.4f,  1.2f},
-    {0.5f,  1.2f, 0,    0.9f, 1.4f, 0,    1,    0.42f, 1.3f},
-    {0.45f, 0.9f, 0,    0,    0,    0.8f, 6,    0.4f,  1.2f},
-    {0.45f, 1.4f, 2.5f, 1.1f, 1.5f, 1.1f, 0.9f, 0.38f, 1.5f},
-    {0.45f, 1.4f, 0,    0,    0,    0,    1.7f, 0.4f,  2.4f},
-    {0.45f, 2.2f, 2.2f, 1,    1.4f, 1.8f, 1,    0.42f, 1.5f},
-    {0.4f,  0,    1.4f, 0,    0,    0,    0.9f, 0.4f,  1.5f},
-    {0.35f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  0.8f},
-    {0.6f,  1.7f, 1,    0,    0,    3,    0.9f, 0.4f,  1   },
-    {0.6f,  0,    0,    0,    0,    0,    1.4f, 0.4f,  1.8f},
-});
+constexpr auto MACHINE_TIMINGS = [] {
+    using enum MachineKind;
+    return std::to_array<MachineTimings>({
+        {grey,             0.35f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+        {warrior,          0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+        {brute,            0.6f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.3f},
+        {spitter,          0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+        {stalker,          0.3f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+        {wraith,           0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1   },
+        {warlock,          0.45f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  1.3f},
+        {boss_overlord,    0.9f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.8f},
+        {boss_broodmother, 0.9f,  0,    0,    0,    0,    0,    0.9f, 0.4f,  1.8f},
+        {boss_voidtyrant,  1,     0.9f, 0,    1,    1.8f, 0.7f, 1.1f, 0.45f, 2   },
+        {loader,           0.45f, 1.2f, 0,    0,    0,    0,    0.9f, 0.4f,  1.2f},
+        {gardener,         0.5f,  1.2f, 0,    0.9f, 1.4f, 0,    1,    0.42f, 1.3f},
+        {driller,          0.45f, 0.9f, 0,    0,    0,    0.8f, 6,    0.4f,  1.2f},
+        {siege,            0.45f, 1.4f, 2.5f, 1.1f, 1.5f, 1.1f, 0.9f, 0.38f, 1.5f},
+        {arsenal,          0.45f, 1.4f, 0,    0,    0,    0,    1.7f, 0.4f,  2.4f},
+        {obelisk,          0.45f, 2.2f, 2.2f, 1,    1.4f, 1.8f, 1,    0.42f, 1.5f},
+        {lasher,           0.4f,  0,    1.4f, 0,    0,    0,    0.9f, 0.4f,  1.5f},
+        {coil,             0.35f, 0,    0,    0,    0,    0,    0.9f, 0.4f,  0.8f},
+        {serpent,          0.6f,  1.7f, 1,    0,    0,    3,    0.9f, 0.4f,  1   },
+        {turret,           0.6f,  0,    0,    0,    0,    0,    1.4f, 0.4f,  1.8f},
+    });
+}();
 // clang-format on
-static_assert(MACHINE_TIMINGS.size() == MACHINE_KINDS);
+static_assert(table_is_complete(MACHINE_TIMINGS, &MachineTimings::kind, MACHINE_KINDS));
 
 enum class LeapStyle : uint8_t { pounce, warrior, siege, overlord, none };
 
 struct MachineMoves {
+    MachineKind kind;
     bool charges;
     float charge_min;  // exclusive bounds of the distance
     float charge_max;
@@ -143,32 +158,36 @@ struct MachineMoves {
     float weave;  // to the sides while it comes
 };
 // clang-format off
-constexpr auto MACHINE_MOVES = std::to_array<MachineMoves>({
-    {false, 0,   0,   110, 240, 4,    0.32f, 0.3f,  9,  54,  LeapStyle::pounce,   0.3f, 0,    0.35f},
-    {false, 0,   0,   0,   170, 9,    0.35f, 0.35f, 0,  0,   LeapStyle::warrior,  0.5f, 0,    0    },
-    {true,  120, 620, 0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   130, 360, 2.8f, 0.26f, 0.22f, 8,  54,  LeapStyle::pounce,   0,    0,    0.8f },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0.5f, 0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   330, 720, 16,   0.8f,  0.8f,  24, 125, LeapStyle::overlord, 0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   150, 15,   0.55f, 0.7f,  14, 95,  LeapStyle::siege,    0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0.3f },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-    {false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
-});
+constexpr auto MACHINE_MOVES = [] {
+    using enum MachineKind;
+    return std::to_array<MachineMoves>({
+        {grey,             false, 0,   0,   110, 240, 4,    0.32f, 0.3f,  9,  54,  LeapStyle::pounce,   0.3f, 0,    0.35f},
+        {warrior,          false, 0,   0,   0,   170, 9,    0.35f, 0.35f, 0,  0,   LeapStyle::warrior,  0.5f, 0,    0    },
+        {brute,            true,  120, 620, 0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {spitter,          false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {stalker,          false, 0,   0,   130, 360, 2.8f, 0.26f, 0.22f, 8,  54,  LeapStyle::pounce,   0,    0,    0.8f },
+        {wraith,           false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0.5f, 0    },
+        {warlock,          false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {boss_overlord,    false, 0,   0,   330, 720, 16,   0.8f,  0.8f,  24, 125, LeapStyle::overlord, 0,    0,    0    },
+        {boss_broodmother, false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {boss_voidtyrant,  false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {loader,           false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {gardener,         false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {driller,          false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {siege,            false, 0,   0,   0,   150, 15,   0.55f, 0.7f,  14, 95,  LeapStyle::siege,    0,    0,    0    },
+        {arsenal,          false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {obelisk,          false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {lasher,           false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0.3f },
+        {coil,             false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {serpent,          false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+        {turret,           false, 0,   0,   0,   0,   0,    0,     0,     0,  0,   LeapStyle::none,     0,    0,    0    },
+    });
+}();
 // clang-format on
-static_assert(MACHINE_MOVES.size() == MACHINE_KINDS);
+static_assert(table_is_complete(MACHINE_MOVES, &MachineMoves::kind, MACHINE_KINDS));
 
 struct MachineTurning {
+    MachineKind kind;
     float body_limit;
     float head_yaw_limit;
     float head_pitch_limit;
@@ -183,30 +202,33 @@ struct MachineTurning {
     bool head_locked;
 };
 // clang-format off
-constexpr auto MACHINE_TURNING = std::to_array<MachineTurning>({
-    {1.5f, 1.15f, 0.55f, 3.5f, 7.5f,  6.5f,  10,   0.1f,  1,     0.5f,  0.2f,  false},
-    {1.7f, 1.15f, 0.55f, 2.6f, 3.6f,  3,     7,    0.14f, 1,     0.4f,  0.1f,  false},
-    {1.2f, 0.8f,  0.55f, 1.6f, 2.3f,  1.5f,  4,    0.24f, 1.15f, 0.2f,  0.1f,  false},
-    {1.5f, 1.15f, 0.55f, 2.4f, 3.4f,  3.2f,  7,    0.14f, 1,     0.4f,  0.13f, false},
-    {0.7f, 1.4f,  0.3f,  3,    8,     7.5f,  15,   0.08f, 1,     0.5f,  0.1f,  false},
-    {2.2f, 1.15f, 0.55f, 3,    4.6f,  4,     7,    0.18f, 1,     1,     0.13f, false},
-    {1.7f, 1.15f, 0.55f, 1.8f, 2.6f,  1.9f,  5,    0.2f,  1,     0.3f,  0.14f, false},
-    {1.5f, 0.9f,  0.55f, 1,    1.6f,  0.7f,  3,    0.42f, 1.25f, 0.12f, 0.12f, false},
-    {0.7f, 1.1f,  0.25f, 0.8f, 1.35f, 0.6f,  3.2f, 0.42f, 1.25f, 0.12f, 0.18f, false},
-    {1.5f, 0.9f,  0.55f, 0.9f, 1.5f,  0.6f,  2.8f, 0.5f,  1.25f, 0.12f, 0.12f, false},
-    {1.5f, 0.8f,  0.55f, 1.6f, 2.1f,  1.2f,  4,    0.25f, 1.15f, 0.2f,  0.1f,  false},
-    {4,    0.7f,  0.55f, 1.4f, 1.6f,  0,     5,    0.35f, 1.15f, 0.4f,  0.18f, false},
-    {4,    0.7f,  0.55f, 1.8f, 2.8f,  0,     5,    0.2f,  1.15f, 0.4f,  0.2f,  false},
-    {2.4f, 0.6f,  0.55f, 0.9f, 1.25f, 0.45f, 2.5f, 0.45f, 1.25f, 0.12f, 0.06f, true },
-    {4,    0.7f,  0.55f, 1.1f, 1.3f,  0,     3,    0.4f,  1.15f, 0.4f,  0.1f,  false},
-    {4,    1.3f,  0.55f, 1.1f, 1,     0,     9,    0.4f,  1.15f, 0.4f,  0.1f,  false},
-    {1.4f, 1.15f, 0.55f, 3,    5,     5,     8,    0.12f, 1,     0.45f, 0.15f, false},
-    {1.7f, 1.15f, 0.55f, 6,    9,     9,     12,   0.08f, 1,     0.4f,  0.4f,  false},
-    {1.5f, 0.9f,  0.55f, 1.6f, 2,     2,     3,    0.3f,  1.25f, 0.12f, 0.25f, false},
-    {4,    0.7f,  0.55f, 1.2f, 1.2f,  0,     4,    0.45f, 1.15f, 0.4f,  0.12f, false},
-});
+constexpr auto MACHINE_TURNING = [] {
+    using enum MachineKind;
+    return std::to_array<MachineTurning>({
+        {grey,             1.5f, 1.15f, 0.55f, 3.5f, 7.5f,  6.5f,  10,   0.1f,  1,     0.5f,  0.2f,  false},
+        {warrior,          1.7f, 1.15f, 0.55f, 2.6f, 3.6f,  3,     7,    0.14f, 1,     0.4f,  0.1f,  false},
+        {brute,            1.2f, 0.8f,  0.55f, 1.6f, 2.3f,  1.5f,  4,    0.24f, 1.15f, 0.2f,  0.1f,  false},
+        {spitter,          1.5f, 1.15f, 0.55f, 2.4f, 3.4f,  3.2f,  7,    0.14f, 1,     0.4f,  0.13f, false},
+        {stalker,          0.7f, 1.4f,  0.3f,  3,    8,     7.5f,  15,   0.08f, 1,     0.5f,  0.1f,  false},
+        {wraith,           2.2f, 1.15f, 0.55f, 3,    4.6f,  4,     7,    0.18f, 1,     1,     0.13f, false},
+        {warlock,          1.7f, 1.15f, 0.55f, 1.8f, 2.6f,  1.9f,  5,    0.2f,  1,     0.3f,  0.14f, false},
+        {boss_overlord,    1.5f, 0.9f,  0.55f, 1,    1.6f,  0.7f,  3,    0.42f, 1.25f, 0.12f, 0.12f, false},
+        {boss_broodmother, 0.7f, 1.1f,  0.25f, 0.8f, 1.35f, 0.6f,  3.2f, 0.42f, 1.25f, 0.12f, 0.18f, false},
+        {boss_voidtyrant,  1.5f, 0.9f,  0.55f, 0.9f, 1.5f,  0.6f,  2.8f, 0.5f,  1.25f, 0.12f, 0.12f, false},
+        {loader,           1.5f, 0.8f,  0.55f, 1.6f, 2.1f,  1.2f,  4,    0.25f, 1.15f, 0.2f,  0.1f,  false},
+        {gardener,         4,    0.7f,  0.55f, 1.4f, 1.6f,  0,     5,    0.35f, 1.15f, 0.4f,  0.18f, false},
+        {driller,          4,    0.7f,  0.55f, 1.8f, 2.8f,  0,     5,    0.2f,  1.15f, 0.4f,  0.2f,  false},
+        {siege,            2.4f, 0.6f,  0.55f, 0.9f, 1.25f, 0.45f, 2.5f, 0.45f, 1.25f, 0.12f, 0.06f, true },
+        {arsenal,          4,    0.7f,  0.55f, 1.1f, 1.3f,  0,     3,    0.4f,  1.15f, 0.4f,  0.1f,  false},
+        {obelisk,          4,    1.3f,  0.55f, 1.1f, 1,     0,     9,    0.4f,  1.15f, 0.4f,  0.1f,  false},
+        {lasher,           1.4f, 1.15f, 0.55f, 3,    5,     5,     8,    0.12f, 1,     0.45f, 0.15f, false},
+        {coil,             1.7f, 1.15f, 0.55f, 6,    9,     9,     12,   0.08f, 1,     0.4f,  0.4f,  false},
+        {serpent,          1.5f, 0.9f,  0.55f, 1.6f, 2,     2,     3,    0.3f,  1.25f, 0.12f, 0.25f, false},
+        {turret,           4,    0.7f,  0.55f, 1.2f, 1.2f,  0,     4,    0.45f, 1.15f, 0.4f,  0.12f, false},
+    });
+}();
 // clang-format on
-static_assert(MACHINE_TURNING.size() == MACHINE_KINDS);
+static_assert(table_is_complete(MACHINE_TURNING, &MachineTurning::kind, MACHINE_KINDS));
 
 constexpr const MachineStats& stats_of(MachineKind kind) {
     return MACHINE_STATS[size_t(kind)];

@@ -41,7 +41,7 @@ Vec2 breath_offset(Game& game, Vec2 way, uint8_t event, size_t events) {
 }
 
 void serpent_breathe(Game& game, const Machine& machine, const Player& marine, uint8_t event) {
-    constexpr float SPEED = PROJECTILE_SPEED[size_t(ProjectileType::breath)];
+    constexpr float SPEED = shot_row(ProjectileType::breath).speed;
     const Vec3 head = machine.body->spine.joints[0];
     const Vec2 lead = ground(marine.velocity) * (0.4f * machine.sight.aim_skill);
     const size_t events = machine_current_attack(machine).event_times.size();

@@ -151,8 +151,7 @@ void tokens_hand_out(Game& game) {
 void crowd_push_step(const Game& game, Machine& machine) {
     constexpr float ROOM = 58;
     const auto lies_below = [](const Machine& other) {
-        return other.closed &&
-               (other.kind == MachineKind::driller || other.kind == MachineKind::serpent);
+        return other.closed && stats_of(other.kind).digs;
     };
     machine.walk.crowd_push = {};
     machine.sight.look_point.reset();

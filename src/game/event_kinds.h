@@ -72,39 +72,8 @@ constexpr auto EVENT_KIND_TABLE = [] {
     });
 }();
 // clang-format on
-static_assert(EVENT_KIND_TABLE.size() == EVENT_KINDS);
-static_assert([] {
-    for (size_t i = 0; i < EVENT_KINDS; ++i)
-        if (size_t(EVENT_KIND_TABLE[i].kind) != i) return false;
-    return true;
-}());
+static_assert(table_is_complete(EVENT_KIND_TABLE, &EventLook::kind, EVENT_KINDS));
 
 constexpr const EventLook& event_look(EventKind kind) {
     return EVENT_KIND_TABLE[size_t(kind)];
 }
-
-// What a shot of each weapon raises where it lands; it also colours the flash at the muzzle.
-constexpr auto WEAPON_EVENT_KIND = std::to_array<EventKind>({
-    EventKind::fist_hit,
-    EventKind::pellet_hit,
-    EventKind::nail_hit,
-    EventKind::rocket_blast,
-    EventKind::arc_hit,
-    EventKind::slug_hit,
-    EventKind::seeker_blast,
-    EventKind::implosion,
-});
-
-// What a projectile raises when it ends, by ProjectileType.
-constexpr auto PROJECTILE_EVENT_KIND = [] {
-    using enum EventKind;
-    return std::to_array<EventKind>({
-        bolt_hit,       nail_hit,     rocket_blast,    acid_hit,
-        void_hit,       seeker_blast, mine_blast,      rivet_hit,
-        load_blast,     implosion,    implosion_blast, plasma_hit,
-        bullet_hit,     siege_blast,  pod_blast,       machine_seeker_blast,
-        fragment_blast, shell_blast,  acid_blast,      pod_blast,
-        part_spark,     breath_hit,
-    });
-}();
-static_assert(PROJECTILE_EVENT_KIND.size() == PROJECTILE_TYPES);

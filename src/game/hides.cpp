@@ -1,4 +1,5 @@
 #include "game/hides.h"
+#include "enemies/kinds.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,8 +25,7 @@ std::vector<Vec2> occupants_of(const Game& game) {
     for (const Player& marine : game.players)
         if (marine.alive) occupants.push_back(ground(marine.pos));
     for (const Machine& machine : game.machines) {
-        const bool is_buried = machine.closed && (machine.kind == MachineKind::driller ||
-                                                  machine.kind == MachineKind::serpent);
+        const bool is_buried = machine.closed && stats_of(machine.kind).digs;
         if (machine.alive && !machine.sealed && !is_buried)
             occupants.push_back(ground(machine.pos));
     }

@@ -5,7 +5,9 @@
 #include <cstdint>
 #include <string_view>
 
+#include "base/tables.h"
 #include "base/vectors.h"
+#include "game/records.h"
 #include "rigs/anim.h"
 
 struct Game;
@@ -25,29 +27,36 @@ enum WeaponSlot : uint8_t {
     SHOULDER_WEAPON,  // only in statistics and as the acting weapon
     NO_WEAPON = 255
 };
-constexpr size_t WEAPONS = 8;
+constexpr size_t WEAPONS = SHOULDER_WEAPON;
 
 enum AmmoPool : uint8_t { SHELLS, NAILS, ROCKETS, CELLS, SLUGS };
 constexpr size_t AMMO_POOLS = 5;
 constexpr auto AMMO_CAP = std::to_array<int>({100, 200, 50, 100, 20});
 
 struct WeaponAmmo {
-    std::string_view name{};
+    WeaponSlot slot;
+    std::string_view name;
+    std::string_view word;  // in level texts; none for what every marine has
     size_t pool;
     int per_shot;
-    int found;  // rounds that come with the weapon
+    int found;         // rounds that come with the weapon
+    float interval;    // seconds between two shots
+    EventKind impact;  // where a shot lands; it also colours the flash at the muzzle
 };
-constexpr auto WEAPON_AMMO_TABLE = std::to_array<WeaponAmmo>({
-    {"FIST",      SHELLS,  0,  0 },
-    {"SHOTGUN",   SHELLS,  1,  30},
-    {"NAILGUN",   NAILS,   1,  80},
-    {"ROCKETS",   ROCKETS, 1,  10},
-    {"LIGHTNING", CELLS,   1,  60},
-    {"RAILGUN",   SLUGS,   1,  8 },
-    {"SWARM",     ROCKETS, 2,  12},
-    {"IMPLODER",  CELLS,   20, 40},
-});
-static_assert(WEAPON_AMMO_TABLE.size() == WEAPONS);
+constexpr auto WEAPON_AMMO_TABLE = [] {
+    using enum EventKind;
+    return std::to_array<WeaponAmmo>({
+        {FIST,            "FIST",      "",          SHELLS,  0,  0,  0.36f, fist_hit    },
+        {SHOTGUN,         "SHOTGUN",   "",          SHELLS,  1,  30, 0.62f, pellet_hit  },
+        {NAILGUN,         "NAILGUN",   "nailgun",   NAILS,   1,  80, 0.11f, nail_hit    },
+        {ROCKET_LAUNCHER, "ROCKETS",   "rocket",    ROCKETS, 1,  10, 0.85f, rocket_blast},
+        {LIGHTNING,       "LIGHTNING", "lightning", CELLS,   1,  60, 0.08f, arc_hit     },
+        {RAILGUN,         "RAILGUN",   "railgun",   SLUGS,   1,  8,  0.9f,  slug_hit    },
+        {SWARM,           "SWARM",     "swarm",     ROCKETS, 2,  12, 1.3f,  seeker_blast},
+        {IMPLODER,        "IMPLODER",  "imploder",  CELLS,   20, 40, 1.25f, implosion   },
+    });
+}();
+static_assert(table_is_complete(WEAPON_AMMO_TABLE, &WeaponAmmo::slot, WEAPONS));
 
 // What the hands do with the weapon.
 enum class ViewmodelState : uint8_t { idle, fire, charge, holster, draw, inspect };

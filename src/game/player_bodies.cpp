@@ -20,7 +20,7 @@ struct Body {
 
 // The dead of some kinds stand for a while.
 bool machine_blocks(const Machine& machine) {
-    const bool digs = machine.kind == MachineKind::driller || machine.kind == MachineKind::serpent;
+    const bool digs = stats_of(machine.kind).digs;
     if (machine.body || (digs && machine.closed)) return false;
     return machine.alive || machine.death_time < dying_time(machine.kind);
 }

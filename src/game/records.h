@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/tables.h"
 #include "base/vectors.h"
 #include "levels/levels.h"
 
@@ -36,7 +37,7 @@ enum class ProjectileType : uint8_t {
     hook,
     breath
 };
-constexpr size_t PROJECTILE_TYPES = 22;
+constexpr size_t PROJECTILE_TYPES = ENUM_SIZE<ProjectileType>;
 
 enum class PickupKind : uint8_t { health, armour, shells, nails, rockets, cells, fuse, slugs, map };
 
@@ -108,7 +109,7 @@ enum class EventKind : uint8_t {
     core_hit,
     breath_hit
 };
-constexpr size_t EVENT_KINDS = 38;
+constexpr size_t EVENT_KINDS = ENUM_SIZE<EventKind>;
 
 struct Projectile {
     Vec3 pos{};

@@ -13,6 +13,7 @@
 #include "game/game_messages.h"
 #include "game/sectors.h"
 #include "game/settings.h"
+#include "game/weapons.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
 
@@ -45,13 +46,8 @@ void marine_keep(Player& marine, const Player& old) {
 
 // The weapons of the run so far, each with its first rounds.
 void marine_equip(Player& marine, uint8_t owned) {
-    for (size_t slot = NAILGUN; slot < WEAPONS; ++slot) {
-        if (!(owned >> slot & 1)) continue;
-        const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
-        int& ammo = marine.gear.ammo[weapon.pool];
-        ammo = std::min(ammo + weapon.found, AMMO_CAP[weapon.pool]);
-        marine.gear.owned |= uint8_t(1 << slot);
-    }
+    for (size_t slot = NAILGUN; slot < WEAPONS; ++slot)
+        if (owned >> slot & 1) weapon_load(marine, slot);
 }
 
 void marines_place(Game& game, bool keep_marines) {

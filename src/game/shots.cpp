@@ -26,61 +26,14 @@ namespace {
 
 using enum ProjectileType;
 
-// A radius of 0 is no blast.
-struct ShotBlast {
-    int amount = 0;
-    int marine_amount = 0;
-    float radius = 0;
-};
-
-// What a shot does to whom it strikes, and to all around.
-struct ShotEffect {
-    ProjectileType type;
-    int damage;
-    ShotBlast blast{};          // of marines
-    ShotBlast machine_blast{};  // of machines
-};
-// clang-format off
-constexpr auto SHOT_EFFECTS = std::to_array<ShotEffect>({
-    {bolt,            10, {},             {}            },
-    {nail,            9,  {},             {}            },
-    {rocket,          90, {85, 40, 115},  {85, 40, 115} },
-    {acid,            14, {},             {}            },
-    {void_orb,        16, {},             {}            },
-    {seeker,          8,  {50, 14, 90},   {25, 26, 75}  },
-    {mine,            8,  {70, 20, 100},  {25, 34, 100} },
-    {rivet,           8,  {},             {}            },
-    {thrown_load,     8,  {12, 30, 80},   {12, 30, 80}  },
-    {implosion,       30, {},             {}            },
-    {implosion_field, 0,  {190, 45, 170}, {190, 45, 170}},
-    {plasma,          5,  {},             {}            },
-    {bullet,          2,  {},             {}            },
-    {siege_shell,     8,  {30, 34, 130},  {30, 34, 130} },
-    {pod,             3,  {8, 11, 55},    {8, 11, 55}   },
-    {splitter,        8,  {14, 16, 70},   {14, 16, 70}  },
-    {fragment,        3,  {8, 10, 50},    {8, 10, 50}   },
-    {falling_shell,   0,  {0, 28, 72},    {0, 28, 72}   },
-    {falling_acid,    0,  {0, 14, 60},    {0, 14, 60}   },
-    {machine_rocket,  4,  {6, 17, 85},    {6, 17, 85}   },
-    {hook,            6,  {},             {}            },
-    {breath,          10, {},             {}            },
-});
-// clang-format on
-static_assert(SHOT_EFFECTS.size() == PROJECTILE_TYPES);
-static_assert([] {
-    for (size_t i = 0; i < PROJECTILE_TYPES; ++i)
-        if (size_t(SHOT_EFFECTS[i].type) != i) return false;
-    return true;
-}());
-
 constexpr float WARNING_AGE = 0.1f;
 constexpr float WARNING_LENGTH = 620;
 constexpr float WARNING_WIDTH = 60;
 constexpr size_t FRAGMENTS = 6;
 
 const ShotBlast& blast_of(const Projectile& shot) {
-    const ShotEffect& effect = SHOT_EFFECTS[size_t(shot.type)];
-    return shot.from_marine ? effect.blast : effect.machine_blast;
+    const ShotRow& row = shot_row(shot.type);
+    return shot.from_marine ? row.blast : row.machine_blast;
 }
 
 uint8_t weapon_of(const Projectile& shot) {
@@ -132,7 +85,7 @@ Projectile fragment_of(Game& game, const Projectile& shot, size_t number) {
     const Vec2 spot = ground(shot.pos) + direction * reach;
     const float floor = level_floor_at(game.level, spot);
     const Vec3 velocity = lob_velocity(shot.pos, at_height(spot, floor + 4), seconds);
-    const float speed = PROJECTILE_SPEED[size_t(fragment)];
+    const float speed = shot_row(fragment).speed;
     return {
         .pos = shot.pos,
         .dir = Vec3{velocity.x / speed, velocity.y / speed, velocity.z / speed},
@@ -228,7 +181,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
                     std::optional<ImpactPoint> impact) {
     const Projectile shot = game.projectiles[index];
     const bool bursts = blast_of(shot).radius > 0;
-    const int damage = SHOT_EFFECTS[size_t(shot.type)].damage;
+    const int damage = shot_row(shot.type).damage;
     harm_source_set(game.harm, shot);
     if (hits.projectile && !game.is_predicted && game.projectiles[*hits.projectile].damage >= 1)
         game.projectiles[*hits.projectile].damage -= damage;
@@ -275,19 +228,18 @@ bool projectile_step(Game& game, size_t index) {
 EventKind projectile_event(const Projectile& shot) {
     if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
     if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
-    return PROJECTILE_EVENT_KIND[size_t(shot.type)];
+    return shot_row(shot.type).event;
 }
 
 float projectile_speed(const Projectile& shot) {
     switch (shot.type) {
         case ProjectileType::falling_shell:
         case ProjectileType::falling_acid:
-            return shot.age >= shot.fall_delay ? PROJECTILE_SPEED[size_t(shot.type)] : 0;
+            return shot.age >= shot.fall_delay ? shot_row(shot.type).speed : 0;
         case ProjectileType::seeker:
-            return (shot.from_marine ? 430 : PROJECTILE_SPEED[size_t(shot.type)]) *
-                   shot.speed_scale;
+            return (shot.from_marine ? 430 : shot_row(shot.type).speed) * shot.speed_scale;
         default:
-            return PROJECTILE_SPEED[size_t(shot.type)] * shot.speed_scale;
+            return shot_row(shot.type).speed * shot.speed_scale;
     }
 }
 

@@ -9,11 +9,58 @@
 
 // Shots that fly, and shots that strike at once. Directions are unit vectors.
 
-// Units a second by ProjectileType, before the projectile's own factor. Seekers of marines and what
-// falls from the sky have their own rule in `projectile_speed`.
-constexpr std::array<float, PROJECTILE_TYPES> PROJECTILE_SPEED{
-    330, 720, 470, 290, 360, 230, 0,   520, 400, 230, 0,
-    470, 900, 190, 430, 270, 300, 720, 720, 330, 820, 340};
+// A radius of 0 is no blast.
+struct ShotBlast {
+    int amount = 0;
+    int marine_amount = 0;
+    float radius = 0;
+};
+
+// Seekers of marines and what falls from the sky have a speed of their own: see projectile_speed.
+struct ShotRow {
+    ProjectileType type;
+    float speed;                // units a second, before the projectile's own factor
+    float radius;               // how near it has to come
+    int toughness;              // what it takes to shoot one of a machine down; 0: it cannot be hit
+    EventKind event;            // that it raises when it ends
+    int damage;                 // to whom it strikes
+    ShotBlast blast{};          // of marines
+    ShotBlast machine_blast{};  // of machines
+};
+// clang-format off
+constexpr auto SHOTS = [] {
+    using enum ProjectileType;
+    return std::to_array<ShotRow>({
+        {bolt,            330, 14, 0,  EventKind::bolt_hit,             10, {},             {}            },
+        {nail,            720, 8,  0,  EventKind::nail_hit,             9,  {},             {}            },
+        {rocket,          470, 16, 0,  EventKind::rocket_blast,         90, {85, 40, 115},  {85, 40, 115} },
+        {acid,            290, 15, 0,  EventKind::acid_hit,             14, {},             {}            },
+        {void_orb,        360, 14, 0,  EventKind::void_hit,             16, {},             {}            },
+        {seeker,          230, 11, 8,  EventKind::seeker_blast,         8,  {50, 14, 90},   {25, 26, 75}  },
+        {mine,            0,   12, 10, EventKind::mine_blast,           8,  {70, 20, 100},  {25, 34, 100} },
+        {rivet,           520, 9,  0,  EventKind::rivet_hit,            8,  {},             {}            },
+        {thrown_load,     400, 15, 18, EventKind::load_blast,           8,  {12, 30, 80},   {12, 30, 80}  },
+        {implosion,       230, 18, 0,  EventKind::implosion,            30, {},             {}            },
+        {implosion_field, 0,   30, 0,  EventKind::implosion_blast,      0,  {190, 45, 170}, {190, 45, 170}},
+        {plasma,          470, 8,  0,  EventKind::plasma_hit,           5,  {},             {}            },
+        {bullet,          900, 6,  0,  EventKind::bullet_hit,           2,  {},             {}            },
+        {siege_shell,     190, 16, 14, EventKind::siege_blast,          8,  {30, 34, 130},  {30, 34, 130} },
+        {pod,             430, 9,  0,  EventKind::pod_blast,            3,  {8, 11, 55},    {8, 11, 55}   },
+        {splitter,        270, 13, 10, EventKind::machine_seeker_blast, 8,  {14, 16, 70},   {14, 16, 70}  },
+        {fragment,        300, 8,  0,  EventKind::fragment_blast,       3,  {8, 10, 50},    {8, 10, 50}   },
+        {falling_shell,   720, 12, 0,  EventKind::shell_blast,          0,  {0, 28, 72},    {0, 28, 72}   },
+        {falling_acid,    720, 12, 0,  EventKind::acid_blast,           0,  {0, 14, 60},    {0, 14, 60}   },
+        {machine_rocket,  330, 11, 6,  EventKind::pod_blast,            4,  {6, 17, 85},    {6, 17, 85}   },
+        {hook,            820, 9,  1,  EventKind::part_spark,           6,  {},             {}            },
+        {breath,          340, 15, 0,  EventKind::breath_hit,           10, {},             {}            },
+    });
+}();
+// clang-format on
+static_assert(table_is_complete(SHOTS, &ShotRow::type, PROJECTILE_TYPES));
+
+constexpr const ShotRow& shot_row(ProjectileType type) {
+    return SHOTS[size_t(type)];
+}
 
 // Of shots that fall, in units a second squared.
 constexpr float SHOT_GRAVITY = 620;
@@ -28,10 +75,6 @@ float projectile_speed(const Projectile& shot);
 
 // What it raises when it ends; it also colours the flash where it starts.
 EventKind projectile_event(const Projectile& shot);
-
-// By ProjectileType: how near they have to come.
-constexpr std::array<float, PROJECTILE_TYPES> PROJECTILE_RADIUS{
-    14, 8, 16, 15, 14, 11, 12, 9, 15, 18, 30, 8, 6, 16, 9, 13, 8, 12, 12, 11, 9, 15};
 
 // All projectiles: they home, fly, strike and burst.
 void projectiles_step(Game& game);

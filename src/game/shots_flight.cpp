@@ -122,7 +122,7 @@ std::optional<size_t> first_touched(const auto& list, auto is_touched) {
 std::optional<size_t> touched_projectile(const Game& game, const Projectile& shot, float radius) {
     return first_touched(game.projectiles, [&](const Projectile& other) {
         return other.from_marine != shot.from_marine && other.damage >= 1 &&
-               length(other.pos - shot.pos) < radius + PROJECTILE_RADIUS[size_t(other.type)];
+               length(other.pos - shot.pos) < radius + shot_row(other.type).radius;
     });
 }
 
@@ -230,7 +230,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
         return hits;
     }
 
-    const float radius = PROJECTILE_RADIUS[size_t(shot.type)];
+    const float radius = shot_row(shot.type).radius;
     const auto nothing_yet = [&] {
         return !hits.projectile && !hits.machine && !hits.marine && !hits.prop && !hits.eye;
     };

@@ -20,9 +20,7 @@
 
 namespace {
 
-// Of shots that are shot at, by ProjectileType. A little larger than they are.
-constexpr std::array<float, PROJECTILE_TYPES> TARGET_RADIUS{
-    18, 12, 20, 19, 18, 15, 16, 13, 19, 22, 34, 12, 10, 20, 13, 17, 12, 16, 16, 15, 13, 19};
+constexpr float AIM_HELP = 4;  // shots are a little larger to whom shoots at them
 
 struct Ray {
     Vec3 origin{};
@@ -60,7 +58,7 @@ std::optional<EyeHit> ray_hit_eyes(const Level& level, const Ray& ray, float lim
 
 void weapon_impact(Game& game, size_t index, Vec3 point, Vec3 direction) {
     const size_t weapon = game.players[index].gear.weapon;
-    game_push_sound_event(game, point, direction, WEAPON_EVENT_KIND[weapon]);
+    game_push_sound_event(game, point, direction, WEAPON_AMMO_TABLE[weapon].impact);
 }
 
 // What the shot struck of a machine, with the sparks of its metal.
@@ -262,7 +260,7 @@ std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin,
     for (size_t i = 0; i < game.projectiles.size(); ++i) {
         const Projectile& shot = game.projectiles[i];
         if (shot.from_marine || shot.damage <= 0) continue;
-        const auto hit = ray_hit_ball(ray, shot.pos, TARGET_RADIUS[size_t(shot.type)]);
+        const auto hit = ray_hit_ball(ray, shot.pos, shot_row(shot.type).radius + AIM_HELP);
         if (hit && hit->nearest < limit) hits.push_back({hit->nearest, i});
     }
     std::ranges::stable_sort(hits, {}, &ProjectileRayHit::distance);

@@ -7,6 +7,7 @@
 
 #include "game/game_messages.h"
 #include "game/shoulder.h"
+#include "game/weapons.h"
 #include "levels/world.h"
 
 namespace {
@@ -97,10 +98,7 @@ void vaults_step(Game& game) {
 
 void weapon_grant(Game& game, Player& marine, size_t slot) {
     if (marine_owns(marine, slot)) return;
-    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
-    marine.gear.owned |= uint8_t(1 << slot);
-    int& rounds = marine.gear.ammo[weapon.pool];
-    rounds = std::min(rounds + weapon.found, AMMO_CAP[weapon.pool]);
+    weapon_load(marine, slot);
     const bool is_better = slot > marine.gear.weapon;
     if (is_better) marine_take_in_hand(marine, slot);
     if (&marine == game.players.data() + game.local_index)

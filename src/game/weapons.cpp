@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr std::array<float, WEAPONS> FIRE_INTERVAL{0.36f, 0.62f, 0.11f, 0.85f,
-                                                   0.08f, 0.9f,  1.3f,  1.25f};
 constexpr float FLASH_TIME = 0.08f;
 constexpr float SLUG_MIN_CHARGE = 0.25f;
 constexpr float SALVO_INTERVAL = 0.09f;
@@ -37,7 +35,7 @@ bool weapon_is_ready(const Player& marine) {
 }
 
 void hands_fire(MarineGear& gear) {
-    gear.fire_cooldown = gear.hands_length = FIRE_INTERVAL[gear.weapon];
+    gear.fire_cooldown = gear.hands_length = WEAPON_AMMO_TABLE[gear.weapon].interval;
     gear.flash_time = FLASH_TIME;
     gear.hands = ViewmodelState::fire;
     gear.hands_time = 0;
@@ -306,6 +304,13 @@ void weapon_noise(Game& game, size_t index) {
             machine.sight.noise_look_time = 2.6f;
         }
     }
+}
+
+void weapon_load(Player& marine, size_t slot) {
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+    int& rounds = marine.gear.ammo[weapon.pool];
+    rounds = std::min(rounds + weapon.found, AMMO_CAP[weapon.pool]);
+    marine.gear.owned |= uint8_t(1 << slot);
 }
 
 void weapon_fall_back(Player& marine) {

@@ -11,6 +11,9 @@ void player_fire_weapon(Game& game, size_t marine, bool fire);
 // The common start of a shot: takes its ammunition and starts the interval. False when none goes.
 bool weapon_try_fire(Player& marine);
 
+// The marine has the weapon, with the rounds that lie with it.
+void weapon_load(Player& marine, size_t slot);
+
 // Out of ammunition: the next lower weapon that still shoots.
 void weapon_fall_back(Player& marine);
 

@@ -68,7 +68,7 @@ enum class MachineKind : uint8_t {
     turret,
     none
 };
-constexpr size_t MACHINE_KINDS = 20;
+constexpr size_t MACHINE_KINDS = size_t(MachineKind::none);
 
 // What a letter of a level text places. Not the numbering of MachineKind.
 enum class SpawnKind : uint8_t {

@@ -8,6 +8,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "game/player.h"
 #include "levels/levels_rooms.h"
 #include "levels/world.h"
 
@@ -42,11 +43,6 @@ constexpr auto PROP_WORDS = std::to_array<std::string_view>({
     "charge",
 });
 
-// The first two slots are in every marine's hands.
-constexpr size_t FIRST_WEAPON = 2;
-constexpr auto WEAPON_WORDS = std::to_array<std::string_view>(
-    {"nailgun", "rocket", "lightning", "railgun", "swarm", "imploder"});
-
 constexpr size_t MAX_TITANS = 8;
 constexpr uint32_t LOOKS = 90;
 
@@ -66,7 +62,10 @@ MachineKind machine_of(SpawnKind kind) {
 }
 
 size_t weapon_slot(EntityLine& line) {
-    return FIRST_WEAPON + word_index(line, WEAPON_WORDS, line_word(line));
+    const auto found = std::ranges::find(WEAPON_AMMO_TABLE, line_word(line), &WeaponAmmo::word);
+    if (found != WEAPON_AMMO_TABLE.end()) return found->slot;
+    line.refused = true;
+    return SHOTGUN;
 }
 
 Section& section_of(Level& level, uint8_t number) {

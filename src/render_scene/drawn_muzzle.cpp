@@ -43,7 +43,7 @@ void drawn_muzzle_flash(SpritePass& pass) {
     const float fresh = clamp(marine.gear.flash_time / FLASH_TIME, 0, 1);
     if (fresh == 0 || marine.gear.weapon == FIST) return;
 
-    const EventLook& look = event_look(WEAPON_EVENT_KIND[marine.gear.weapon]);
+    const EventLook& look = event_look(WEAPON_AMMO_TABLE[marine.gear.weapon].impact);
     const float turn = std::sin(97 * game.clock);  // another one in each frame
     const float size = std::min(look.flash_size, LARGEST_FLASH) / 5.4f * fresh;
     if (!pass.look.toon)

@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "enemies/enemies.h"
+#include "enemies/kinds.h"
 #include "enemies/titans.h"
 #include "levels/world.h"
 
@@ -95,8 +96,7 @@ void drag_dust(DustPass& pass, const Machine& machine) {
 }
 
 bool walks(const Machine& machine) {
-    const bool buried = machine.closed && (machine.kind == MachineKind::driller ||
-                                           machine.kind == MachineKind::serpent);
+    const bool buried = machine.closed && stats_of(machine.kind).digs;
     return machine.alive && !buried && stats_of(machine.kind).speed > 0;
 }
 

@@ -56,7 +56,7 @@ void muzzle_flashes(FxState& state, const Game& game, std::span<const MarineAimR
         const Player& marine = game.players[i];
         if (i == game.local_index || !marine.alive || marine.gear.weapon == FIST) continue;
         if (!has_just_fired(state, marine)) continue;
-        const EventLook& look = event_look(WEAPON_EVENT_KIND[marine.gear.weapon]);
+        const EventLook& look = event_look(WEAPON_AMMO_TABLE[marine.gear.weapon].impact);
         const MarineAimRay aim = aim_of(aim_rays, marine);
         fx_flash(state, aim.origin, std::max(look.flash_size, 4.0f), look.colour, 0.12f,
                  aim.direction);

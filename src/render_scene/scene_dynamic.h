@@ -112,6 +112,7 @@ constexpr auto WEAPON_RIGS = std::to_array<std::string_view>({
     "weapon_swarm",
     "weapon_imploder",
 });
+static_assert(WEAPON_RIGS.size() == WEAPONS);
 
 // By the kind of shoulder weapon.
 constexpr auto SHOULDER_RIGS =

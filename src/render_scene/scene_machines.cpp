@@ -20,8 +20,7 @@ constexpr float MACHINE_MARK = 1.045f;
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
 
 bool is_buried(const Machine& machine) {
-    return machine.closed &&
-           (machine.kind == MachineKind::driller || machine.kind == MachineKind::serpent);
+    return machine.closed && stats_of(machine.kind).digs;
 }
 
 bool has_fallen_body(const Game& game, const Machine& machine) {

@@ -23,6 +23,7 @@ constexpr auto VAULT_RIGS = std::to_array<std::string_view>({
     "vault_swarm",
     "vault_imploder",
 });
+static_assert(VAULT_RIGS.size() == WEAPONS);
 
 struct VaultClip {
     std::string_view name;

@@ -51,12 +51,7 @@ constexpr auto SHOT_LOOKS = [] {
         {breath,          ball,   {1, 0.48f, 0.1f},     22, 24,    "",             0    },
     });
 }();
-static_assert(SHOT_LOOKS.size() == PROJECTILE_TYPES);
-static_assert([] {
-    for (size_t i = 0; i < PROJECTILE_TYPES; ++i)
-        if (size_t(SHOT_LOOKS[i].type) != i) return false;
-    return true;
-}());
+static_assert(table_is_complete(SHOT_LOOKS, &ShotLook::type, PROJECTILE_TYPES));
 
 constexpr const ShotLook& shot_look(ProjectileType type) {
     return SHOT_LOOKS[size_t(type)];
