@@ -173,8 +173,8 @@ void machine_take_damage(Game& game, size_t index, int amount, Vec2 source, Vec2
     const int before = machine.health;
     const bool killed = machine_apply_damage(machine, amount);
     const int lost = before - machine.health;
-    if (lost > 0 && !game.is_predicted)
-        stats_add_hit(game.stats, game.harm.actor, game.harm.actor_weapon, machine.id, lost,
+    if (lost > 0)
+        stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, lost,
                       game.harm.actor_input_seq);
     if (machine.kind == MachineKind::boss_voidtyrant && !game.is_predicted)
         tyrant_shed_ammo(game, machine, before);

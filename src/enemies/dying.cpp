@@ -69,7 +69,7 @@ void assists_credit(Game& game, uint8_t machine_id) {
     const uint32_t total = std::max(std::accumulate(sums.begin(), sums.end(), 0u), 1u);
     for (uint8_t marine = 0; marine < 8; ++marine)
         if (marine != game.harm.actor && float(sums[marine]) >= 0.25f * float(total))
-            stats_add_counter(game.stats, marine, MarineStats::assists);
+            stats_add_counter(game, marine, MarineStats::assists);
 }
 
 MarineStats::Counter kill_counter(const Machine& machine) {
@@ -195,11 +195,8 @@ bool machine_apply_damage(Machine& machine, int damage) {
 void machine_credit_kill(Game& game, size_t index, const RagdollHit& hit) {
     const Machine& machine = game.machines[index];
     game.run.kills += 1;
-    if (!game.is_predicted) {
-        if (game.harm.actor < 8)
-            stats_add_counter(game.stats, game.harm.actor, kill_counter(machine));
-        assists_credit(game, machine.id);
-    }
+    stats_add_counter(game, game.harm.actor, kill_counter(machine));
+    assists_credit(game, machine.id);
     if (is_large_kind(machine.kind))
         machine_death_effects(game, index, machine_aim_point(machine), 0.4f);
     else

@@ -199,8 +199,8 @@ void machine_plate_hit(Game& game, size_t index, size_t plate, int damage, Vec3 
     const bool was_on = !(parts.plates_lost >> plate & 1);
     const int taken = was_on ? clamp(std::min(damage, int(health)), 0, INT16_MAX) : 0;
     health = narrow_to<int16_t>(int(health) - clamp(damage, 0, INT16_MAX));
-    if (taken > 0 && !game.is_predicted)
-        stats_add_hit(game.stats, game.harm.actor, game.harm.actor_weapon, machine.id, taken,
+    if (taken > 0)
+        stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, taken,
                       game.harm.actor_input_seq);
     if (health > 0 || !was_on) return;
     parts.plates_lost |= uint16_t(1 << plate);

@@ -50,8 +50,8 @@ void marine_hurt_unprotected(Game& game, Player& marine, int amount) {
     const int health = marine.health;
     marine.health -= amount;
     if (marine.health <= 0) marine_fall(marine);
-    if (health > marine.health && !game.is_predicted)
-        stats_add_damage_taken(game.stats, marine.id, uint32_t(health - marine.health));
+    if (health > marine.health)
+        stats_add_damage_taken(game, marine.id, uint32_t(health - marine.health));
 }
 
 int* damage_tally(HarmSource& harm) {
@@ -103,8 +103,7 @@ void player_take_damage(Game& game, size_t index, int amount) {
     const int lost = before.health - marine.health;
     const int lost_in_all = before.armour - marine.armour + lost;
     if (int* tally = damage_tally(game.harm)) *tally += lost;
-    if (lost_in_all > 0 && !game.is_predicted)
-        stats_add_damage_taken(game.stats, marine.id, uint32_t(lost_in_all));
+    if (lost_in_all > 0) stats_add_damage_taken(game, marine.id, uint32_t(lost_in_all));
     particles_burst(game, raised(marine.pos, -24), 3, 0x4A4E54, 120, 1.2f);
 
     if (!is_local(game, marine)) return;

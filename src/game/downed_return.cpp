@@ -51,7 +51,7 @@ Player marine_reborn(const Game& game, const Player& old) {
 void marine_return(Game& game, size_t index) {
     Player& marine = game.players[index];
     marine = marine_reborn(game, marine);
-    if (!game.is_predicted) stats_add_counter(game.stats, marine.id, MarineStats::returns);
+    stats_add_counter(game, marine.id, MarineStats::returns);
     if (game.crew.entry_wait) marine_hold(marine, ARRIVING_SHORT);
     if (!is_local(game, index)) return;
     game_set_hud_text(game, "BACK IN THE FIGHT", 2);
@@ -86,7 +86,7 @@ void marine_get_up(Game& game, Player& marine) {
     marine.health = std::max(marine.health, REVIVED_HEALTH);
     marine.hit_cooldown = REVIVED_PROTECTION;
     std::erase(game.crew.downed_announced, marine.id);
-    stats_add_counter(game.stats, marine.id, MarineStats::returns);
+    stats_add_counter(game, marine.id, MarineStats::returns);
     tell_mates(game, marine.id, fmt::format("{} IS BACK UP", marine_name(game, marine.id)), 2.5f);
     game_post_hud_message(game, marine.id, "BACK ON YOUR FEET", 2);
 }

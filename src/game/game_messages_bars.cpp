@@ -18,7 +18,6 @@ constexpr float HOLD_TIME_DEAD = 2;
 constexpr float TRAIL_DELAY = 0.45f;
 constexpr float MACHINE_BAR_REACH = 1800;
 constexpr float TITAN_BAR_REACH = 2600;
-constexpr size_t FIRST_TITAN_ID = 248;
 
 // A boss, a guard or a titan, as the bar sees it.
 struct Fighter {
@@ -118,7 +117,7 @@ void boss_bar_step(Game& game, float seconds) {
         const Titan& titan = game.titan.list[i];
         const float distance = length(ground(titan.pos - marine.pos));
         const Fighter fighter{
-            .id = uint8_t(FIRST_TITAN_ID + i),
+            .id = uint8_t(FIRST_TITAN_BAR + i),
             .health = titan.health,
             .max_health = titan.max_health,
             .may_take_bar = titan.health > 0 && titan.health < titan.max_health,

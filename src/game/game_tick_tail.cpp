@@ -48,7 +48,7 @@ void deaths_count(Game& game) {
         if (marine.alive || marine.id >= 8) continue;
         const auto before = std::ranges::find(previous, marine.id, &MarineAlive::id);
         if (before != previous.end() && before->alive)
-            stats_add_counter(game.stats, marine.id, MarineStats::deaths);
+            stats_add_counter(game, marine.id, MarineStats::deaths);
     }
     previous.clear();
     for (const Player& marine : game.players) previous.push_back({marine.id, marine.alive});

@@ -347,7 +347,7 @@ struct BossBar {
     float shown = 0;   // follows it
     float hold = 0;
     float delay = 0;
-    uint8_t id = 0;  // machine, or 248 + n for titan n
+    uint8_t id = 0;  // machine, or a titan from FIRST_TITAN_BAR on
 };
 
 // Marines get ready between two sectors.

@@ -75,28 +75,30 @@ std::string deaths_text(uint32_t deaths) {
 
 }  // namespace
 
-void stats_add_counter(Stats& stats, uint8_t marine, MarineStats::Counter counter) {
-    if (marine >= MARINE_IDS) return;
-    stats_change(stats, marine, [&](auto& counters) { counters[counter] += 1; });
+void stats_add_counter(Game& game, uint8_t marine, MarineStats::Counter counter) {
+    if (game.is_predicted || marine >= MARINE_IDS) return;
+    stats_change(game.stats, marine, [&](auto& counters) { counters[counter] += 1; });
 }
 
-void stats_add_shot(Stats& stats, uint8_t marine) {
-    stats_add_counter(stats, marine, MarineStats::shots);
+void stats_add_shot(Game& game, uint8_t marine) {
+    stats_add_counter(game, marine, MarineStats::shots);
 }
 
-void stats_add_secret(Stats& stats, uint8_t marine) {
-    stats_add_counter(stats, marine, MarineStats::secrets);
+void stats_add_secret(Game& game, uint8_t marine) {
+    stats_add_counter(game, marine, MarineStats::secrets);
 }
 
-void stats_add_damage_taken(Stats& stats, uint8_t marine, uint32_t amount) {
-    if (marine >= MARINE_IDS) return;
-    stats_change(stats, marine, [&](auto& counters) {
+void stats_add_damage_taken(Game& game, uint8_t marine, uint32_t amount) {
+    if (game.is_predicted || marine >= MARINE_IDS) return;
+    stats_change(game.stats, marine, [&](auto& counters) {
         add_saturated(counters[MarineStats::damage_taken], amount);
     });
 }
 
-void stats_add_hit(Stats& stats, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
+void stats_add_hit(Game& game, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
                    uint16_t input_seq) {
+    if (game.is_predicted) return;
+    Stats& stats = game.stats;
     const auto damage = uint32_t(std::max(amount, 0));
     MachineDamage& ledger = entry_of(stats.machine_damage, machine);
     add_saturated(ledger.sums[std::min(marine, MARINE_IDS)], damage);

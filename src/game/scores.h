@@ -7,15 +7,16 @@
 
 #include "game/game.h"
 
-// Counters of each marine, for the sector and for the run.
+// Counters of each marine, for the sector and for the run. Only the host counts: in the game of a
+// guest they stay as they are.
 
-void stats_add_shot(Stats& stats, uint8_t marine);
-void stats_add_secret(Stats& stats, uint8_t marine);
-void stats_add_damage_taken(Stats& stats, uint8_t marine, uint32_t amount);
-void stats_add_counter(Stats& stats, uint8_t marine, MarineStats::Counter counter);
+void stats_add_shot(Game& game, uint8_t marine);
+void stats_add_secret(Game& game, uint8_t marine);
+void stats_add_damage_taken(Game& game, uint8_t marine, uint32_t amount);
+void stats_add_counter(Game& game, uint8_t marine, MarineStats::Counter counter);
 
 // Damage to a machine; shots of one input count as one hit.
-void stats_add_hit(Stats& stats, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
+void stats_add_hit(Game& game, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
                    uint16_t input_seq);
 
 // Who damaged the machine is forgotten; the entry tells who had a share in the kill.

@@ -15,7 +15,6 @@ Level level_generated(uint64_t seed, uint32_t depth);
 
 // Where a warden of a door stood at first, if the level still has it: machine things count from 1,
 // titans from FIRST_TITAN_WARDEN.
-constexpr uint8_t FIRST_TITAN_WARDEN = 232;
 std::optional<Vec2> warden_spot(const Level& level, uint8_t warden);
 
 // Makes it the game's sector and puts everything in its place. `keep_marines` leaves the marines

@@ -276,5 +276,5 @@ void secret_door_shot(Game& game, Vec3 point, Vec3 normal) {
     const auto door = std::ranges::find_if(game.level.doors, is_there);
     if (door == game.level.doors.end()) return;
     door->locked = false;
-    if (game.harm.actor != 255) stats_add_secret(game.stats, game.harm.actor);
+    if (game.harm.actor != 255) stats_add_secret(game, game.harm.actor);
 }

@@ -213,7 +213,7 @@ void shoulder_weapon_step(Game& game, size_t index, bool trigger) {
     if (!side) return;
     game.harm.actor = marine.id;
     game.harm.actor_weapon = SHOULDER_WEAPON;
-    if (!game.is_predicted) stats_add_shot(game.stats, marine.id);
+    stats_add_shot(game, marine.id);
     shoulder_fire(game, index, kind, *side);
     game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }

@@ -212,7 +212,7 @@ void swarm_missile_launch(Game& game, Player& marine) {
     gear.salvo_left -= 1;
     gear.salvo_timer = SALVO_INTERVAL;
     gear.flash_time = FLASH_TIME;
-    if (!game.is_predicted) stats_add_shot(game.stats, marine.id);
+    stats_add_shot(game, marine.id);
     const Vec3 direction = view_direction(marine.yaw + place * 0.12f, marine.pitch + 0.06f);
     Projectile missile =
         marine_projectile(game, marine, ProjectileType::seeker, shot_muzzle(marine), direction);
@@ -364,6 +364,6 @@ void player_weapon_step(Game& game, size_t index, bool fire) {
     player_fire_weapon(game, index, fire);
     // Missiles of the swarm are counted as they leave.
     const bool fired = marine.gear.fire_cooldown > cooldown && weapon != SWARM;
-    if (fired && !game.is_predicted) stats_add_shot(game.stats, marine.id);
+    if (fired) stats_add_shot(game, marine.id);
     game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }

@@ -147,7 +147,7 @@ struct SectorCard {
 enum class ContactClass : uint8_t { common, strong, boss };
 
 struct RadarContact {
-    int id = 0;  // of a machine; titans 10000 + position
+    int id = 0;  // of a machine, or a titan from FIRST_TITAN_CONTACT on
     Vec2 pos{};
     float facing = 0;
     float health = 0;

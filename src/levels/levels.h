@@ -145,11 +145,16 @@ struct Thing {
     MachineRank rank = MachineRank::common;
 };
 
+// A titan has a number of its own in each list of machines' ids: it is the first one + its
+// position.
+constexpr uint8_t FIRST_TITAN_WARDEN = 232;  // that holds a door
+constexpr uint8_t FIRST_TITAN_BAR = 248;     // with its health on the screen
+constexpr int FIRST_TITAN_CONTACT = 10000;   // on the radar
+
 struct Door {
     std::vector<Cell> cells{};
-    std::vector<uint8_t>
-        wardens{};       // 1..231 the n-th machine thing, 232 + k titan k; all must fall
-    float openness = 0;  // 0 shut .. 1 open; a rising closet door starts at 1
+    std::vector<uint8_t> wardens{};  // 1..231 the n-th machine thing, then titans; all must fall
+    float openness = 0;              // 0 shut .. 1 open; a rising closet door starts at 1
     float timer = 0;
     bool locked = false;
     bool secret = false;

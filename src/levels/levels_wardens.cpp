@@ -10,7 +10,6 @@ namespace {
 
 constexpr float CELL = 64;
 constexpr size_t MOST_MACHINES = 231;  // a door names its wardens by one byte
-constexpr size_t FIRST_TITAN = 232;
 
 struct WardenPoint {
     size_t door;
@@ -46,7 +45,7 @@ std::expected<uint8_t, std::string> warden_at(const Level& level, std::span<cons
         if (number > MOST_MACHINES) return std::unexpected("a warden beyond the 231st machine");
         return uint8_t(number);
     }
-    if (const auto titan = titan_at(level, point)) return uint8_t(FIRST_TITAN + *titan);
+    if (const auto titan = titan_at(level, point)) return uint8_t(FIRST_TITAN_WARDEN + *titan);
     const Cell cell = door.cells.empty() ? Cell{} : door.cells[0];
     return std::unexpected(fmt::format("no machine at {},{} to guard the door at ({}, {})", point.x,
                                        point.z, cell.x, cell.z));

@@ -166,9 +166,8 @@ bool use_fuses(LevelPlay& play) {
 }
 
 bool warden_falls(LevelPlay& play, uint8_t warden) {
-    constexpr uint8_t FIRST_TITAN = 232;
-    if (warden >= FIRST_TITAN) {
-        const TitanSpot& titan = play.level.titans[warden - FIRST_TITAN];
+    if (warden >= FIRST_TITAN_WARDEN) {
+        const TitanSpot& titan = play.level.titans[warden - FIRST_TITAN_WARDEN];
         return play_came_near(play, titan.pos, 13 * CELL_SIZE);
     }
     size_t number = 0;

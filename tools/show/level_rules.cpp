@@ -156,7 +156,7 @@ int cells_apart(const Door& a, const Door& b) {
 }
 
 std::optional<Vec2> warden_place(const Level& level, uint8_t warden) {
-    if (warden >= 232) return level.titans[warden - 232].pos;
+    if (warden >= FIRST_TITAN_WARDEN) return level.titans[warden - FIRST_TITAN_WARDEN].pos;
     for (const Thing& thing : level.things)
         if (is_machine(thing) && --warden == 0) return thing.pos;
     return {};
