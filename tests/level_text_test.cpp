@@ -100,3 +100,12 @@ TEST(LevelText, APoolFloodsWhatHangsTogether) {
     EXPECT_EQ(pool.bottom, -160);
     EXPECT_EQ(level->props.at(pool.valve).kind, PropKind::valve);
 }
+
+TEST(LevelText, AnErrorNamesTheWordAndWhatBelongsThere) {
+    EXPECT_EQ(error_of(small_text("pad 1 x 40")),
+              "line 23: cannot read: pad 1 x 40 (not \"x\"; it is pad X Z POWER)");
+    EXPECT_EQ(error_of(small_text("pad 1 1")),
+              "line 23: cannot read: pad 1 1 (a word is missing; it is pad X Z POWER)");
+    EXPECT_EQ(error_of(small_text("pda 1 1 40")),
+              "line 23: cannot read: pda 1 1 40 (no line begins with \"pda\")");
+}

@@ -214,8 +214,8 @@ std::expected<Level, std::string> level_parse(std::string_view text, uint32_t in
 
     std::vector<DoorGuards> guards;
     for (const LaterLine& line : header->later) {
-        if (!level_parse_entity_line(level, line.text))
-            return Error(fmt::format("line {}: cannot read: {}", line.number, line.text));
+        if (const std::string why = level_parse_entity_line(level, line.text); !why.empty())
+            return Error(fmt::format("line {}: cannot read: {} ({})", line.number, line.text, why));
         if (auto error = guards_read(level, line, guards)) return Error(*error);
     }
     if (auto linked = level_link_wardens(level, guards); !linked) return Error(linked.error());

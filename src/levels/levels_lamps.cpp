@@ -15,7 +15,7 @@ constexpr float EYE_HALO = 15;
 
 Vec3 colour_read(EntityLine& line) {
     const auto colour = text_number<uint32_t>(line_word(line), 16);
-    if (!colour) line.refused = true;
+    if (!colour) line_refuse(line);
     const uint32_t rgb = colour.value_or(0);
     return Vec3{float(rgb >> 16 & 255), float(rgb >> 8 & 255), float(rgb & 255)} * (1.0f / 255);
 }
@@ -39,7 +39,7 @@ void lamp_wire(Lamp& lamp, EntityLine& line) {
     const size_t kind = wire.empty() ? 0 : LETTERS.find(wire[0], 1);
     const auto number = text_number<uint8_t>(wire.substr(wire.empty() ? 0 : 1));
     if (kind == 0 || kind == LETTERS.npos || !number) {
-        line.refused = true;
+        line_refuse(line);
         return;
     }
     lamp.wire = WireKind(kind);
@@ -61,7 +61,7 @@ void lamp_option(Lamp& lamp, EntityLine& line) {
     } else if (option == "shaft" && lamp.beam != LampBeam::all_round) {
         lamp.beam = LampBeam::shaft;
     } else {
-        line.refused = true;
+        line_refuse(line);
     }
 }
 
@@ -102,7 +102,7 @@ void read_door(Level& level, EntityLine& line) {
     const std::string_view axis = line_word(line);
     // A spoilt number must not fill the memory with cells.
     const double area = (double(x1) - x0 + 1) * (double(z1) - z0 + 1);
-    if (x1 >= x0 && z1 >= z0 && area > double(level.kind.size())) line.refused = true;
+    if (x1 >= x0 && z1 >= z0 && area > double(level.kind.size())) line_refuse(line);
     if (line.refused) return;
 
     std::vector<Cell> cells;

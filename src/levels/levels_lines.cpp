@@ -1,5 +1,7 @@
 #include "levels/levels_lines.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <cstddef>
@@ -52,7 +54,7 @@ size_t word_index(EntityLine& line, const std::array<std::string_view, N>& words
                   std::string_view word) {
     const size_t index = size_t(std::ranges::find(words, word) - words.begin());
     if (index < N) return index;
-    line.refused = true;
+    line_refuse(line);
     return 0;
 }
 
@@ -64,7 +66,7 @@ MachineKind machine_of(SpawnKind kind) {
 size_t weapon_slot(EntityLine& line) {
     const auto found = std::ranges::find(WEAPON_AMMO_TABLE, line_word(line), &WeaponAmmo::word);
     if (found != WEAPON_AMMO_TABLE.end()) return found->slot;
-    line.refused = true;
+    line_refuse(line);
     return SHOTGUN;
 }
 
@@ -79,7 +81,7 @@ void read_spawn(Level& level, EntityLine& line) {
     const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, parts[0]));
     const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
     if (parts.size() > 2) {
-        if (parts[2] != "giant" || !is_boss_kind(machine_of(kind))) line.refused = true;
+        if (parts[2] != "giant" || !is_boss_kind(machine_of(kind))) line_refuse(line);
         level.giants.push_back(level.things.size());
     }
     const Vec2 at = line_point(line);
@@ -88,7 +90,7 @@ void read_spawn(Level& level, EntityLine& line) {
 
 void read_cache(Level& level, EntityLine& line) {
     const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, line_word(line)));
-    if (machine_of(kind) != MachineKind::none) line.refused = true;
+    if (machine_of(kind) != MachineKind::none) line_refuse(line);
     const Vec2 at = line_point(line);
     level.caches.push_back(level.things.size());
     level.things.push_back({at.x, at.z, kind});
@@ -160,12 +162,12 @@ void read_titan(Level& level, EntityLine& line) {
         } else if (option == "route") {
             while (next_is_number(line) && next_is_number(line, 1))
                 titan.route.push_back(line_point(line));
-            if (titan.route.empty()) line.refused = true;
+            if (titan.route.empty()) line_refuse(line);
         } else {
-            line.refused = true;
+            line_refuse(line);
         }
     }
-    if (level.titans.size() == MAX_TITANS) line.refused = true;
+    if (level.titans.size() == MAX_TITANS) line_refuse(line);
     level.titans.push_back(std::move(titan));
 }
 
@@ -174,7 +176,7 @@ void read_zone(Level& level, EntityLine& line) {
     std::string_view name = line.text;
     for (int blanks = 0; blanks < 5; ++blanks) {
         const size_t blank = name.find_first_of(" \t\v\f\r");
-        if (blank == name.npos) line.refused = true;
+        if (blank == name.npos) line_refuse(line);
         name.remove_prefix(std::min(blank, name.size() - 1) + 1);
     }
     const int x0 = line_cell(line), z0 = line_cell(line);
@@ -185,7 +187,7 @@ void read_zone(Level& level, EntityLine& line) {
 void read_pad(Level& level, EntityLine& line) {
     const Vec2 at = line_point(line);
     const float power = line_number(line);
-    if (power <= 0) line.refused = true;
+    if (power <= 0) line_refuse(line);
     level.pads.push_back({at_height(at, level_floor_at(level, at)), power});
 }
 
@@ -202,14 +204,14 @@ void read_start(Level& level, EntityLine& line) {
 
 void read_look(Level& level, EntityLine& line) {
     const auto look = text_number<uint32_t>(line_word(line));
-    if (!look || *look >= LOOKS) line.refused = true;
+    if (!look || *look >= LOOKS) line_refuse(line);
     level.look = look;
 }
 
 void read_seed(Level& level, EntityLine& line) {
     const auto seed = text_number<uint64_t>(line_word(line));
     const auto depth = text_number<uint32_t>(line_word(line));
-    if (!seed || !depth) line.refused = true;
+    if (!seed || !depth) line_refuse(line);
     level.seed = {seed.value_or(0), depth.value_or(0)};
 }
 
@@ -237,54 +239,61 @@ void read_wave(Level& level, EntityLine& line) {
     const MachineKind kind = machine_of(SpawnKind(word_index(line, SPAWN_WORDS, parts[0])));
     const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
     const Vec2 at = line_point(line);
-    if (kind == MachineKind::none) line.refused = true;
+    if (kind == MachineKind::none) line_refuse(line);
     if (!line.refused) section_of(level, number).wave.push_back({at.x, at.z, kind, rank});
 }
 
 struct LineKind {
     std::string_view word;
+    std::string_view wants;  // behind it
     void (*read)(Level& level, EntityLine& line);
 };
 constexpr auto LINE_KINDS = std::to_array<LineKind>({
-    {"spawn",   read_spawn  },
-    {"cache",   read_cache  },
-    {"gun",     read_gun    },
-    {"vault",   read_vault  },
-    {"kit",     read_kit    },
-    {"prop",    read_prop   },
-    {"titan",   read_titan  },
-    {"zone",    read_zone   },
-    {"pad",     read_pad    },
-    {"exit",    read_exit   },
-    {"start",   read_start  },
-    {"look",    read_look   },
-    {"seed",    read_seed   },
-    {"brief",   read_brief  },
-    {"fuses",   read_fuses  },
-    {"relays",  read_relays },
-    {"hall",    read_hall   },
-    {"wave",    read_wave   },
-    {"lamp",    read_lamp   },
-    {"door",    read_door   },
-    {"eye",     read_eye    },
-    {"lift",    read_lift   },
-    {"closet",  read_closet },
-    {"bridge",  read_bridge },
-    {"slab",    read_slab   },
-    {"rubble",  read_rubble },
-    {"drain",   read_drain  },
-    {"crane",   read_crane  },
-    {"hoist",   read_hoist  },
-    {"propped", read_propped},
-    {"chained", read_chained},
-    {"storm",   read_storm  },
-    {"meteor",  read_meteor },
+    {"spawn",   "KIND[:RANK[:giant]] X Z",                                read_spawn  },
+    {"cache",   "PICKUP X Z",                                             read_cache  },
+    {"gun",     "WEAPON X Z",                                             read_gun    },
+    {"vault",   "WEAPON X Z ANGLE",                                       read_vault  },
+    {"kit",     "RIG X Z HEIGHT ANGLE SCALE",                             read_kit    },
+    {"prop",    "KIND X Z ANGLE SCALE [...]",                             read_prop   },
+    {"titan",   "KIND X Z [ANGLE] [route X Z ...] [boss]",                read_titan  },
+    {"zone",    "X0 Z0 X1 Z1 NAME",                                       read_zone   },
+    {"pad",     "X Z POWER",                                              read_pad    },
+    {"exit",    "X Z",                                                    read_exit   },
+    {"start",   "X Z ANGLE",                                              read_start  },
+    {"look",    "NUMBER",                                                 read_look   },
+    {"seed",    "SEED DEPTH",                                             read_seed   },
+    {"brief",   "TEXT",                                                   read_brief  },
+    {"fuses",   "WORD",                                                   read_fuses  },
+    {"relays",  "WORD",                                                   read_relays },
+    {"hall",    "SECTION X0 Z0 X1 Z1",                                    read_hall   },
+    {"wave",    "SECTION KIND[:RANK] X Z",                                read_wave   },
+    {"lamp",    "X Z HEIGHT RRGGBB POWER RANGE HALO [...]",               read_lamp   },
+    {"door",    "X0 Z0 X1 Z1 AXIS [...]",                                 read_door   },
+    {"eye",     "X Z HEIGHT ANGLE SWEEP SECONDS TILT CONE RANGE SECTION", read_eye    },
+    {"lift",    "X Z FROM TO",                                            read_lift   },
+    {"closet",  "NUMBER pickup|step|fuses|relay|drain ...",               read_closet },
+    {"bridge",  "NUMBER HEIGHT STYLE X Z ...",                            read_bridge },
+    {"slab",    "NUMBER HEIGHT STYLE X Z ...",                            read_slab   },
+    {"rubble",  "NUMBER HEIGHT STYLE X Z ...",                            read_rubble },
+    {"drain",   "NUMBER hole X Z valve X Z ANGLE [secs SECONDS]",         read_drain  },
+    {"crane",   "X Z HEIGHT ANGLE",                                       read_crane  },
+    {"hoist",   "X Z HEIGHT ANGLE SUPPORTS",                              read_hoist  },
+    {"propped", "X Z HEIGHT ANGLE",                                       read_propped},
+    {"chained", "X Z HEIGHT ANGLE ANCHOR_X ANCHOR_Z",                     read_chained},
+    {"storm",   "X Z RADIUS",                                             read_storm  },
+    {"meteor",  "X Z RADIUS",                                             read_meteor },
 });
 
 }  // namespace
 
 EntityLine entity_line(std::string_view text) {
     return {.text = text, .words = text_words(text)};
+}
+
+void line_refuse(EntityLine& line) {
+    if (line.refused) return;
+    line.refused = true;
+    if (line.at > 0 && line.at <= line.words.size()) line.wrong = line.words[line.at - 1];
 }
 
 bool line_has_more(const EntityLine& line) {
@@ -305,7 +314,7 @@ std::string_view line_rest(const EntityLine& line) {
 
 float line_number(EntityLine& line) {
     const auto number = text_number<float>(line_word(line));
-    if (!number) line.refused = true;
+    if (!number) line_refuse(line);
     return number.value_or(0);
 }
 
@@ -323,13 +332,13 @@ int line_cell(EntityLine& line) {
 
 uint8_t line_byte(EntityLine& line) {
     const auto number = text_number<uint8_t>(line_word(line));
-    if (!number) line.refused = true;
+    if (!number) line_refuse(line);
     return number.value_or(0);
 }
 
 uint8_t line_group(EntityLine& line) {
     const uint8_t number = line_byte(line);
-    if (number == 0) line.refused = true;
+    if (number == 0) line_refuse(line);
     return number;
 }
 
@@ -338,11 +347,14 @@ Vec2 line_point(EntityLine& line) {
     return {x, line_cells(line)};
 }
 
-bool level_parse_entity_line(Level& level, std::string_view text) {
+std::string level_parse_entity_line(Level& level, std::string_view text) {
     EntityLine line = entity_line(text);
-    if (line.words.empty()) return false;
+    if (line.words.empty()) return "nothing to place";
     const auto kind = std::ranges::find(LINE_KINDS, line.words[0], &LineKind::word);
-    if (kind == LINE_KINDS.end()) return false;
+    if (kind == LINE_KINDS.end()) return fmt::format("no line begins with \"{}\"", line.words[0]);
     kind->read(level, line);
-    return !line.refused;
+    if (!line.refused) return {};
+    const std::string what =
+        line.wrong.empty() ? "a word is missing" : fmt::format("not \"{}\"", line.wrong);
+    return fmt::format("{}; it is {} {}", what, kind->word, kind->wants);
 }

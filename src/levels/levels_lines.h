@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,9 +15,13 @@ struct EntityLine {
     std::vector<std::string_view> words{};
     size_t at = 1;  // the next word
     bool refused = false;
+    std::string_view wrong{};  // the word at which it was refused, none where one is missing
 };
 
 EntityLine entity_line(std::string_view text);
+
+// The word that was taken last cannot stand there. Only the first refusal counts.
+void line_refuse(EntityLine& line);
 
 bool line_has_more(const EntityLine& line);
 std::string_view line_word(EntityLine& line);
@@ -30,8 +35,8 @@ uint8_t line_byte(EntityLine& line);
 uint8_t line_group(EntityLine& line);  // a byte above 0
 Vec2 line_point(EntityLine& line);     // two numbers of cells
 
-// Adds what the line says. False when it cannot be read; the level is then of no use.
-bool level_parse_entity_line(Level& level, std::string_view text);
+// Adds what the line says. Gives the reason when it cannot be read; the level is then of no use.
+std::string level_parse_entity_line(Level& level, std::string_view text);
 
 // Lines of lamps, doors and eyes.
 void read_lamp(Level& level, EntityLine& line);

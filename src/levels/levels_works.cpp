@@ -39,7 +39,7 @@ void read_cell_set(Level& level, EntityLine& line, CellSetKind kind) {
     do {
         const auto x = text_number<int>(line_word(line));
         const auto z = text_number<int>(line_word(line));
-        if (!x || !z) line.refused = true;
+        if (!x || !z) line_refuse(line);
         set.cells.push_back({x.value_or(0), z.value_or(0)});
     } while (line_has_more(line));
     if (line.refused) return;
@@ -158,7 +158,7 @@ DropLoad read_load(const Level& level, EntityLine& line, const LoadStrength& str
     load.yaw = line_degrees(line);
     load.floor = level_floor_at(level, {x * CELL_SIZE, z * CELL_SIZE});
     load_lay(load, {x, z});
-    if (load_blocked(level, load)) line.refused = true;
+    if (load_blocked(level, load)) line_refuse(line);
     return load;
 }
 
@@ -193,7 +193,7 @@ void read_closet(Level& level, EntityLine& line) {
         closet.kind = ClosetKind::drain;
         closet.drain = truncate_to<uint8_t>(line_number(line));
     } else {
-        line.refused = true;
+        line_refuse(line);
     }
     level.closets.push_back(closet);
 }
@@ -213,17 +213,17 @@ void read_rubble(Level& level, EntityLine& line) {
 // N hole X Z valve X Z ANGLE [secs S]
 void read_drain(Level& level, EntityLine& line) {
     Pool pool{.seconds = DRAIN_SECONDS, .number = line_group(line)};
-    if (line_word(line) != "hole") line.refused = true;
+    if (line_word(line) != "hole") line_refuse(line);
     pool.pos.x = line_cells(line);
     pool.pos.z = line_cells(line);
-    if (line_word(line) != "valve") line.refused = true;
+    if (line_word(line) != "valve") line_refuse(line);
     const Vec2 valve = line_point(line);
     const float angle = line_degrees(line);
     if (line_has_more(line) && line_word(line) == "secs") pool.seconds = line_number(line);
     if (line.refused) return;
     if (const auto error = level_drain_pool(level, std::move(pool), valve, angle)) {
         fmt::print(stderr, "{}\n", *error);
-        line.refused = true;
+        line_refuse(line);
     }
 }
 
@@ -234,7 +234,7 @@ void read_crane(Level& level, EntityLine& line) {
 void read_hoist(Level& level, EntityLine& line) {
     DropLoad load = read_load(level, line, {LoadKind::hoist, 4, 0});
     load.supports = line_byte(line);
-    if (load.supports != 2 && load.supports != 3) line.refused = true;
+    if (load.supports != 2 && load.supports != 3) line_refuse(line);
     level.loads.push_back(load);
 }
 
