@@ -50,24 +50,37 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
 
 // A processor that draws for want of a card keeps up with fewer, larger pixels.
 uint32_t rows_drawn(const Renderer& renderer) {
-    constexpr uint32_t SOFTWARE_ROWS = 200;
     const uint32_t rows = renderer.picture_rows;
-    return renderer.card.software ? std::min(rows, SOFTWARE_ROWS) : rows;
+    if (!renderer.card.software) return rows;
+    return std::min(rows, renderer.knobs == KNOBS_SOFTWARE_LIGHT ? 160u : 200u);
 }
 
 uint32_t side_of(int size) {
     return uint32_t(std::max(size, 1));
 }
 
-// The player may ask for the light settings. The benchmark holds its own.
+const QualityLimits& limits_of(const Renderer& renderer) {
+    if (renderer.card.software) return LIMITS_PROCESSOR;
+    return renderer.stamps.queries ? LIMITS_TIMED_CARD : LIMITS_CARD;
+}
+
+// The player chooses, or leaves it to the time that frames take. The benchmark holds its own.
 void knobs_choose(Renderer& renderer, const LookValues& settings) {
     if (renderer.knobs_held) return;
-    if (renderer.card.software) {
-        renderer.knobs = KNOBS_SOFTWARE;
+    const auto wanted = round_to<uint32_t>(settings[LOOK_QUALITY]);
+    const bool by_itself = wanted == 0;
+    renderer.stamps_wanted = by_itself;
+    if (by_itself)
+        auto_quality_frame(renderer.quality, limits_of(renderer), renderer.times, instant_now());
+    const bool light = by_itself ? renderer.quality.light_mode : wanted == 2;
+    if (!renderer.card.software) {
+        renderer.knobs = light ? KNOBS_LIGHT : KNOBS_FULL;
         return;
     }
-    const bool light = round_to<uint32_t>(settings[LOOK_QUALITY]) == 2;
-    renderer.knobs = light ? KNOBS_LIGHT : KNOBS_FULL;
+    const uint32_t rows = rows_drawn(renderer);
+    renderer.knobs = light ? KNOBS_SOFTWARE_LIGHT : KNOBS_SOFTWARE;
+    if (rows_drawn(renderer) != rows)
+        renderer_make_targets(renderer, renderer.targets.width, renderer.targets.height);
 }
 
 // A smooth picture stays one: its pipelines were made for it.
@@ -130,7 +143,7 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer) {
         case 2:
             return "light";
         default:
-            return renderer.knobs == KNOBS_LIGHT ? "auto-light" : "auto-full";
+            return renderer.quality.light_mode ? "auto-light" : "auto-full";
     }
 }
 

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "gfx/view.h"
+#include "render/auto_quality.h"
 #include "render/frame_look.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
@@ -45,6 +46,9 @@ constexpr Knobs KNOBS_LIGHT{.lamp_faces = 12, .sun_divisor = 2, .simple_lamp_sha
 // For a processor that draws for want of a card.
 constexpr Knobs KNOBS_SOFTWARE{
     .lamp_faces = 3, .sun_divisor = 8, .moving_shadows = 0, .simple_lamp_shadows = true};
+// The same with fewer, larger pixels.
+constexpr Knobs KNOBS_SOFTWARE_LIGHT{
+    .lamp_faces = 2, .sun_divisor = 8, .moving_shadows = 0, .simple_lamp_shadows = true};
 
 struct SunCaster {
     Mat4 matrix{};
@@ -68,6 +72,7 @@ struct Renderer {
     uint32_t picture_rows = 0;  // 0 for a smooth picture of the window's size
     Knobs knobs{};
     bool knobs_held = false;  // by the benchmark
+    AutoQuality quality{};
     bool stamps_wanted = false;
 
     std::array<std::optional<PaletteState>, 2> palettes{};  // of the light and the dark set
