@@ -31,12 +31,6 @@ constexpr auto ANCHORED_HINTS = std::to_array<std::string_view>({
     "IMMUNE - ANCHORED AND ARMOURED: BREAK THE CHAIN'S FLOOR ANCHOR",
 });
 
-struct Hit {
-    int amount;
-    Vec3 point;
-    Vec2 source;
-};
-
 void immune_hint(Game& game, std::string_view text) {
     constexpr float PAUSE = 14;
     if (game.clock - game.harm.last_immune_message <= PAUSE) return;
@@ -44,18 +38,17 @@ void immune_hint(Game& game, std::string_view text) {
     game_post_hud_message(game, game.harm.actor, text, 3.5f);
 }
 
-void ricochet(Game& game, const Hit& hit) {
-    const Vec2 back = way_to(ground(hit.point), hit.source);
-    immune_ping(game, hit.point, at_height(back, 0));
+bool ricochet(Game& game, Vec3 point, Vec2 source) {
+    return immune_ping(game, point, at_height(way_to(ground(point), source), 0));
 }
 
 // Its armour holds everywhere but at the lens; much fire stuns it and opens it for a while.
-void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit) {
+void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit, Vec3 point) {
     MachineParts& parts = machine.parts;
-    ricochet(game, hit);
+    const bool is_loud = ricochet(game, point, hit.source);
     machine_alert_toward(machine, hit.source);
     if (parts.exposed_timer <= 0 && parts.exposed_cooldown <= 0) {
-        parts.armour_damage += std::max(hit.amount, 0);
+        parts.armour_damage += std::max(hit.damage, 0);
         if (float(parts.armour_damage) >= 0.04f * float(machine.max_health)) {
             parts.armour_damage = 0;
             parts.exposed_timer = 3.5f;
@@ -64,10 +57,7 @@ void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit) {
             particles_burst(game, machine_aim_point(machine), 18, 0xFF2020, 260, 1.8f);
         }
     }
-    if (game.events.empty()) return;
-    const GameEvent& newest = game.events.back();
-    if (newest.kind == EventKind::blocked_hit && newest.gain > 0.9f)
-        immune_hint(game, "ARMOURED - SHOOT THE LENS AS IT CHARGES AND FIRES");
+    if (is_loud) immune_hint(game, "ARMOURED - SHOOT THE LENS AS IT CHARGES AND FIRES");
 }
 
 // The load under which the machine is anchored.
@@ -137,7 +127,7 @@ void tyrant_shed_ammo(Game& game, const Machine& machine, int health_before) {
 
 }  // namespace
 
-void immune_ping(Game& game, Vec3 point, Vec3 direction) {
+bool immune_ping(Game& game, Vec3 point, Vec3 direction) {
     constexpr float PAUSE = 0.35f;
     auto& pings = game.harm.immune_pings;
     auto ping = std::ranges::find(pings, game.harm.actor, &ImmunePing::id);
@@ -146,37 +136,37 @@ void immune_ping(Game& game, Vec3 point, Vec3 direction) {
     if (ping == pings.end()) ping = pings.insert(ping, {.id = game.harm.actor});
     if (!soon) ping->time = game.clock;
     game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, soon ? 0.5f : 1, 0.8f);
+    return !soon;
 }
 
-void machine_take_damage(Game& game, size_t index, int amount, Vec2 source, Vec2 push) {
+void machine_take_damage(Game& game, size_t index, const Hit& hit) {
     Machine& machine = game.machines[index];
-    const auto known_point = std::exchange(game.harm.current_hit_point, std::nullopt);
-    const bool lens_hit = std::exchange(game.harm.lens_hit, false);
-    if (machine.body) return chain_body_take_hit(game, index, known_point, amount, source, push);
+    if (machine.body)
+        return chain_body_take_hit(game, index, hit.point, hit.damage, hit.source, hit.push);
 
-    const Hit hit{amount, known_point.value_or(machine_aim_point(machine)), source};
+    const Vec3 point = hit.point.value_or(machine_aim_point(machine));
     const bool armoured = machine.kind == MachineKind::boss_voidtyrant && !machine.giant &&
                           machine.alive && !machine.sealed;
-    if (armoured && !lens_hit) return tyrant_armour_hit(game, machine, hit);
+    if (armoured && !hit.lens) return tyrant_armour_hit(game, machine, hit, point);
     const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
     if (load) {
-        ricochet(game, hit);
-        machine_alert_toward(machine, source);
+        ricochet(game, point, hit.source);
+        machine_alert_toward(machine, hit.source);
         return immune_hint(game, ANCHORED_HINTS[size_t(load->kind)]);
     }
 
-    const Vec3 impulse = launch_impulse(machine, push, known_point.has_value());
-    machine_knock_back(machine, push);
-    machine_alert_toward(machine, source);
-    if (obelisk_shields(machine, source)) return shield_glow(game, machine, source);
+    const Vec3 impulse = launch_impulse(machine, hit.push, hit.point.has_value());
+    machine_knock_back(machine, hit.push);
+    machine_alert_toward(machine, hit.source);
+    if (obelisk_shields(machine, hit.source)) return shield_glow(game, machine, hit.source);
 
     const int before = machine.health;
-    const bool killed = machine_apply_damage(machine, amount);
+    const bool killed = machine_apply_damage(machine, hit.damage);
     const int lost = before - machine.health;
     if (lost > 0)
         stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, lost,
                       game.harm.actor_input_seq);
     if (machine.kind == MachineKind::boss_voidtyrant && !game.is_predicted)
         tyrant_shed_ammo(game, machine, before);
-    if (killed) machine_credit_kill(game, index, {hit.point, impulse});
+    if (killed) machine_credit_kill(game, index, {point, impulse});
 }

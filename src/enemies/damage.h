@@ -1,11 +1,20 @@
 #pragma once
 
+#include <optional>
+
 #include "game/game.h"
 
 // Damage to machines.
 
-// `source` is where the damage came from, `push` a ground vector as long as the hit is strong.
-void machine_take_damage(Game& game, size_t machine, int amount, Vec2 source, Vec2 push);
+struct Hit {
+    int damage = 0;
+    std::optional<Vec3> point{};  // where; else the middle of the machine
+    Vec2 source{};                // where it came from
+    Vec2 push{};                  // along the ground, as long as the hit is strong
+    bool lens = false;            // a weak spot was struck
+};
+void machine_take_damage(Game& game, size_t machine, const Hit& hit);
 
-// A hit that does nothing: sparks, and after a while a word why.
-void immune_ping(Game& game, Vec3 point, Vec3 direction);
+// A hit that does nothing: sparks, and after a while a word why. Whether it was loud: of those that
+// follow soon, only the first is.
+bool immune_ping(Game& game, Vec3 point, Vec3 direction);

@@ -58,23 +58,16 @@ void zone_fall_off(Game& game, const Machine& machine, const MachineZone& zone) 
     chunk_throw(game, point, at_height(way, 170), 0.5f * zone.radius, 4, colour);
 }
 
-struct Blow {
-    int damage;
-    Vec3 point;
-    Vec2 source;
-    Vec2 push;
-};
-
-void weak_spot_hit(Game& game, Machine& machine, const Blow& blow) {
-    const float strength = clamp(float(blow.damage) / 100, 0.08f, 1);
-    const Vec3 back = way_back(blow.point, blow.source);
-    machine_mark_hit(game, machine, blow.point, back, strength);
+void weak_spot_hit(Game& game, Machine& machine, const Hit& hit) {
+    const Vec3 point = *hit.point;
+    const float strength = clamp(float(hit.damage) / 100, 0.08f, 1);
+    const Vec3 back = way_back(point, hit.source);
+    machine_mark_hit(game, machine, point, back, strength);
     const auto sparks = truncate_to<size_t>(strength * 14) + 5;
-    particles_burst(game, blow.point, sparks, 0xFFC050, 260, 1.8f);
-    particles_burst(game, blow.point, sparks / 2, remains_of(machine.kind).colour, 200, 3.2f);
-    game_push_sound_event(game, blow.point, back, EventKind::spark_burst);
+    particles_burst(game, point, sparks, 0xFFC050, 260, 1.8f);
+    particles_burst(game, point, sparks / 2, remains_of(machine.kind).colour, 200, 3.2f);
+    game_push_sound_event(game, point, back, EventKind::spark_burst);
     machine_hurt_reaction(machine, 0.35f);
-    game.harm.lens_hit = true;
 }
 
 // What is left of the damage for the machine itself, by the class of the zone.
@@ -92,19 +85,19 @@ float zone_damage_factor(const Machine& machine, ZoneClass zone) {
     return machine.kind == MachineKind::boss_voidtyrant && !machine.giant ? 1.25f : 2.5f;
 }
 
-void zone_take_shot(Game& game, size_t index, size_t number, Blow blow) {
+void zone_take_shot(Game& game, size_t index, size_t number, Hit hit) {
     Machine& machine = game.machines[index];
     const MachineZone& zone = machine_zones(machine.kind)[number];
+    const int damage = hit.damage;
+    hit.damage = ceil_to<int>(float(damage) * zone_damage_factor(machine, zone.zone_class));
     if (zone.zone_class == ZoneClass::weak_spot) {
-        weak_spot_hit(game, machine, blow);
-        blow.push *= 2.2f;
-    } else {
-        const bool breaks = machine_zone_hit(game, index, number, blow.damage);
-        if (breaks && zone.head_falls)
-            return machine_take_damage(game, index, machine.health, blow.source, blow.push);
+        weak_spot_hit(game, machine, {damage, hit.point, hit.source});
+        hit.push *= 2.2f;
+        hit.lens = true;
+    } else if (machine_zone_hit(game, index, number, damage) && zone.head_falls) {
+        hit.damage = machine.health;
     }
-    const float damage = float(blow.damage) * zone_damage_factor(machine, zone.zone_class);
-    machine_take_damage(game, index, ceil_to<int>(damage), blow.source, blow.push);
+    machine_take_damage(game, index, hit);
 }
 
 // The armour of a zone on the far side does not stand in the way of a ray from here.
@@ -139,23 +132,22 @@ std::optional<ZoneHit> machine_ray_hit_zones(const Rig& rig, const Machine& mach
     return best;
 }
 
-void machine_break_part(Game& game, size_t index, std::optional<size_t> zone, int damage,
-                        Vec3 point, Vec2 source, Vec2 push) {
+void machine_break_part(Game& game, size_t index, std::optional<size_t> zone, const Hit& hit) {
     if (game.is_predicted) return;
     Machine& machine = game.machines[index];
-    if (machine.body) return chain_body_take_hit(game, index, point, damage, source, push);
-    game.harm.current_hit_point = point;
-    if (obelisk_shields(machine, source) || !machine_can_be_hit(machine))
-        return machine_take_damage(game, index, damage, source, push);
+    if (machine.body)
+        return chain_body_take_hit(game, index, hit.point, hit.damage, hit.source, hit.push);
+    if (obelisk_shields(machine, hit.source) || !machine_can_be_hit(machine))
+        return machine_take_damage(game, index, hit);
 
     const bool zone_counts = zone && machine_zone_alive(machine, *zone);
     const bool weak =
         zone_counts && machine_zones(machine.kind)[*zone].zone_class == ZoneClass::weak_spot;
     const Rig* const rig = weak ? nullptr : machine_rig(game, machine);
-    if (const auto plate = rig ? machine_plate_at(*rig, machine, point) : std::nullopt)
-        return machine_plate_hit(game, index, plate->plate, damage, point, source, push);
-    if (zone_counts) return zone_take_shot(game, index, *zone, {damage, point, source, push});
-    machine_take_damage(game, index, damage, source, push);
+    if (const auto plate = rig ? machine_plate_at(*rig, machine, *hit.point) : std::nullopt)
+        return machine_plate_hit(game, index, plate->plate, hit);
+    if (zone_counts) return zone_take_shot(game, index, *zone, hit);
+    machine_take_damage(game, index, hit);
 }
 
 bool machine_zone_hit(Game& game, size_t index, size_t number, int damage) {
@@ -186,26 +178,25 @@ std::optional<PlateHit> machine_plate_at(const Rig& rig, const Machine& machine,
     return PlateHit{plate, *nearest};
 }
 
-void machine_plate_hit(Game& game, size_t index, size_t plate, int damage, Vec3 point, Vec2 source,
-                       Vec2 push) {
+void machine_plate_hit(Game& game, size_t index, size_t plate, const Hit& hit) {
     Machine& machine = game.machines[index];
     MachineParts& parts = machine.parts;
-    game.harm.current_hit_point.reset();
-    game_push_sound_event(game, point, way_back(point, source), EventKind::part_spark);
-    machine_knock_back(machine, push * 0.5f);
-    machine_alert_toward(machine, source);
+    const Vec3 point = *hit.point;
+    game_push_sound_event(game, point, way_back(point, hit.source), EventKind::part_spark);
+    machine_knock_back(machine, hit.push * 0.5f);
+    machine_alert_toward(machine, hit.source);
 
     int16_t& health = parts.plate_health[plate];
     const bool was_on = !(parts.plates_lost >> plate & 1);
-    const int taken = was_on ? clamp(std::min(damage, int(health)), 0, INT16_MAX) : 0;
-    health = narrow_to<int16_t>(int(health) - clamp(damage, 0, INT16_MAX));
+    const int taken = was_on ? clamp(std::min(hit.damage, int(health)), 0, INT16_MAX) : 0;
+    health = narrow_to<int16_t>(int(health) - clamp(hit.damage, 0, INT16_MAX));
     if (taken > 0)
         stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, taken,
                       game.harm.actor_input_seq);
     if (health > 0 || !was_on) return;
     parts.plates_lost |= uint16_t(1 << plate);
     if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
-    particles_gib_burst(game, machine.giant, machine.kind, point, source);
+    particles_gib_burst(game, machine.giant, machine.kind, point, hit.source);
 }
 
 void machine_hurt_reaction(Machine& machine, float strength) {

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "enemies/damage.h"
 #include "game/game.h"
 
 // What of a machine is struck, and what breaks off.
@@ -14,9 +15,9 @@ struct ZoneHit {
 std::optional<ZoneHit> machine_ray_hit_zones(const Rig& rig, const Machine& machine, Vec3 origin,
                                              Vec3 direction);
 
-// A shot that struck a machine, in a zone or on its body. Decides between plate, zone and damage.
-void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, int damage,
-                        Vec3 point, Vec2 source, Vec2 push);
+// A shot that struck a machine in some point, in a zone or on its body. Decides between plate, zone
+// and damage.
+void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, const Hit& hit);
 
 // Whether it broke in this call.
 bool machine_zone_hit(Game& game, size_t machine, size_t zone, int damage);
@@ -27,8 +28,7 @@ struct PlateHit {
 };
 // The armour plate that takes a hit there.
 std::optional<PlateHit> machine_plate_at(const Rig& rig, const Machine& machine, Vec3 point);
-void machine_plate_hit(Game& game, size_t machine, size_t plate, int damage, Vec3 point,
-                       Vec2 source, Vec2 push);
+void machine_plate_hit(Game& game, size_t machine, size_t plate, const Hit& hit);
 
 // Stops the machine in its tracks for a moment.
 void machine_hurt_reaction(Machine& machine, float strength);

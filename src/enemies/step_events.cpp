@@ -246,8 +246,10 @@ void machine_mend(Game& game, size_t index) {
 void machine_drown(Game& game, size_t index) {
     const Machine& machine = game.machines[index];
     const Vec2 facing = heading_direction(machine.yaw);
-    machine_take_damage(game, index, machine.health, ground(machine.pos) - facing * 50,
-                        facing * 240);
+    machine_take_damage(game, index,
+                        {.damage = machine.health,
+                         .source = ground(machine.pos) - facing * 50,
+                         .push = facing * 240});
 }
 
 }  // namespace

@@ -150,8 +150,7 @@ void blast_parts(Game& game, size_t index, const Rig* rig, const Blast& blast, i
         return;
     }
     if (const auto plate = rig ? machine_plate_at(*rig, machine, blast.centre) : std::nullopt)
-        machine_plate_hit(game, index, plate->plate, damage, plate->point, ground(blast.centre),
-                          {});
+        machine_plate_hit(game, index, plate->plate, {damage, plate->point, ground(blast.centre)});
     std::optional<size_t> nearest;
     float reach = 60;
     for (const auto& [zone, point] : zones) {
@@ -164,14 +163,12 @@ void blast_parts(Game& game, size_t index, const Rig* rig, const Blast& blast, i
 }
 
 // Void tyrants can be hurt at the lens alone.
-void blast_lens(Game& game, const Machine& machine, const Rig* rig, const Blast& blast) {
-    for (const auto& [zone, point] : machine_zone_points(rig, machine)) {
-        const MachineZone& lens = machine_zones(machine.kind)[zone];
-        if (lens.zone_class == ZoneClass::weak_spot &&
-            length(point - blast.centre) < 0.7f * blast.params.radius + lens.radius)
-            game.harm.lens_hit = true;
-    }
-    game.harm.current_hit_point = blast.centre;
+bool blast_reaches_lens(const Machine& machine, const Rig* rig, const Blast& blast) {
+    return std::ranges::any_of(machine_zone_points(rig, machine), [&](const ZonePoint& spot) {
+        const MachineZone& lens = machine_zones(machine.kind)[spot.zone];
+        return lens.zone_class == ZoneClass::weak_spot &&
+               length(spot.point - blast.centre) < 0.7f * blast.params.radius + lens.radius;
+    });
 }
 
 void blast_machine(Game& game, size_t index, const Blast& blast) {
@@ -181,18 +178,21 @@ void blast_machine(Game& game, size_t index, const Blast& blast) {
     if (machine.body) struck = chain_body_distance(game, index, blast);
     if (struck.distance >= blast.params.radius) return;
 
-    const int damage = damage_at(blast, struck.distance);
+    Hit hit{.damage = damage_at(blast, struck.distance), .source = ground(blast.centre)};
     if (machine.body) {
-        game.harm.current_hit_point = struck.point;
+        hit.point = struck.point;
     } else {
         const Rig* rig = machine_rig(game, machine);
-        blast_parts(game, index, rig, blast, damage);
-        if (machine.kind == MachineKind::boss_voidtyrant) blast_lens(game, machine, rig, blast);
+        blast_parts(game, index, rig, blast, hit.damage);
+        if (machine.kind == MachineKind::boss_voidtyrant) {
+            hit.lens = blast_reaches_lens(machine, rig, blast);
+            hit.point = blast.centre;
+        }
     }
     const Vec2 way = ground(struck.point - blast.centre);
     const float strength = 260 * (1 - struck.distance / blast.params.radius);
-    machine_take_damage(game, index, damage, ground(blast.centre),
-                        way * (strength / std::max(length(way), 1.0f)));
+    hit.push = way * (strength / std::max(length(way), 1.0f));
+    machine_take_damage(game, index, hit);
 }
 
 // Shots of the other side are blown up, mines of both.

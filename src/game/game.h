@@ -105,8 +105,6 @@ struct HarmSource {
     uint8_t actor_weapon = 255;
     uint16_t actor_input_seq = 0;
     MachineKind attacker_kind = MachineKind::none;  // that hurts marines now
-    std::optional<Vec3> current_hit_point{};
-    bool lens_hit = false;  // the shot being handled struck a weak spot
     bool load_crush = false;
     std::array<int, MACHINE_KINDS> damage_by_kind{};
     std::vector<ImmunePing> immune_pings{};

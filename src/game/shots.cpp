@@ -124,7 +124,7 @@ void machine_is_struck(Game& game, size_t index, const Projectile& shot, int dam
         if (const auto hit = machine_ray_hit_zones(*rig, machine, place - course * 60, course))
             zone = hit->zone;
     }
-    machine_break_part(game, index, zone, damage, place, ground(place - course * 300), {});
+    machine_break_part(game, index, zone, {damage, place, ground(place - course * 300)});
 }
 
 // What shots without a blast do to what they strike.

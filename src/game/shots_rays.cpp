@@ -74,8 +74,8 @@ void machine_take_shot(Game& game, const Player& marine, const Ray& ray, const M
     const Vec3 point = ray.at(hit.distance);
     particles_burst(game, point, blow.sparks, remains_of(game.machines[hit.machine].kind).colour,
                     blow.spark_speed, blow.spark_size);
-    machine_break_part(game, hit.machine, hit.zone, blow.damage, point, ground(marine.pos),
-                       ground(ray.direction) * blow.push);
+    machine_break_part(game, hit.machine, hit.zone,
+                       {blow.damage, point, ground(marine.pos), ground(ray.direction) * blow.push});
 }
 
 void projectile_take_shot(Game& game, size_t projectile, int damage) {

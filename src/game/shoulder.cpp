@@ -127,8 +127,11 @@ void tesla_strike(Game& game, size_t index, size_t target, Vec3 from, float dama
     if (!game.is_predicted) machine_hurt_reaction(machine, 0.7f);
     game_push_sound_event(game, point, {0, 1, 0}, EventKind::arc_hit);
     const Vec2 way = ground(machine.pos) - ground(from);
-    machine_break_part(game, target, {}, round_to<int>(damage), point, ground(marine.pos),
-                       way * (60 / std::max(length(way), 1.0f)));
+    machine_break_part(game, target, {},
+                       {.damage = round_to<int>(damage),
+                        .point = point,
+                        .source = ground(marine.pos),
+                        .push = way * (60 / std::max(length(way), 1.0f))});
 }
 
 // Leaps over up to five machines, weaker each time.
