@@ -41,3 +41,20 @@ TEST(Hands, LeaveTheMiddleOfThePictureToWhoAttacks) {
         EXPECT_LT(reach_of(lists, view), -0.125f) << WEAPON_RIGS[slot];
     }
 }
+
+// A machine of the next sector may have the number and the kind of one that carried a weapon there.
+TEST(Hands, NoMachineInheritsAWeaponFromAnotherSector) {
+    Game game = game_from_map("M....w");
+    SceneCache cache;
+    const auto draws = [&](uint8_t form) {
+        game.machines[0].form = form;
+        SceneBuilder lists;
+        scene_build_dynamic(game, rigs_shared(), lists, {}, {}, 0, cache);
+        return lists.draws.size();
+    };
+    const size_t bare = draws(0);
+    ++game.sector_entry;
+    EXPECT_EQ(draws(4), bare + 1);
+    ++game.sector_entry;
+    EXPECT_EQ(draws(0), bare);
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -19,10 +20,12 @@ void ropes_begin(RopeCache& ropes, Vec3 eye) {
     });
 }
 
-// Drops the poses of machines that were not drawn for a second, all of them after a jump in time.
-void machine_poses_keep(MachineDrawCache& cache, float clock, float step_rate) {
-    const float step = clock - cache.last_clock;
-    if (!(step >= 0 && step < 1)) cache.poses.clear();
+// Drops the poses of machines that were not drawn for a second, all of them after a jump in time
+// and in another sector, where the same number is another machine.
+void machine_poses_keep(MachineDrawCache& cache, const Game& game, float step_rate) {
+    const float clock = game.clock, step = clock - cache.last_clock;
+    const bool is_new = std::exchange(cache.sector_entry, game.sector_entry) != game.sector_entry;
+    if (is_new || !(step >= 0 && step < 1)) cache.poses.clear();
     const float seconds = step >= 0 ? std::min(step, 1.0f) : 0.0f;
     cache.step_phase = std::fmod(step_rate * seconds + cache.step_phase, 100000.0f);
     cache.last_clock = clock;
@@ -63,7 +66,7 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
     scene_props(pass);
     scene_ragdolls(pass);
     scene_snakes(pass);
-    machine_poses_keep(cache.machines, game.clock, look.step_rate);
+    machine_poses_keep(cache.machines, game, look.step_rate);
     scene_machines(pass);
     scene_winches(pass);
     scene_pads(pass);

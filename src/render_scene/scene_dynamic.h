@@ -57,6 +57,7 @@ struct MachineDrawEntry {
 struct MachineDrawCache {
     std::map<std::pair<uint8_t, MachineKind>, MachineDrawEntry> poses{};  // by id and kind
     std::map<size_t, std::vector<float>> part_radii{};                    // by rig
+    uint8_t sector_entry = 0;                                             // of the game
     float last_clock = 0;
     float step_phase = 0;  // pose steps so far, of machines that move in steps
 };
