@@ -213,6 +213,25 @@ TEST(Codec, WhatIsTooMuchIsCutOrHeld) {
     EXPECT_EQ(got.titans[0].ring_time, -9);
 }
 
+TEST(Codec, UnknownKindsBecomeKnownOnes) {
+    Snapshot snap;
+    snap.drops = {{.kind = PickupKind(9)}};
+    snap.machines = {
+        {.kind = MachineKind(25), .rank = MachineRank(3)}
+    };
+    snap.projectiles = {{.type = ProjectileType(40)}};
+    snap.titans = {
+        {.kind = TitanKind(9), .phase = TitanPhase(15)}
+    };
+    const Snapshot got = sent(snap);
+    EXPECT_EQ(got.drops[0].kind, PickupKind::health);
+    EXPECT_EQ(got.machines[0].kind, MachineKind::grey);
+    EXPECT_EQ(got.machines[0].rank, MachineRank::common);
+    EXPECT_EQ(got.projectiles[0].type, ProjectileType::bolt);
+    EXPECT_EQ(got.titans[0].kind, TitanKind::herald);
+    EXPECT_EQ(got.titans[0].phase, TitanPhase::idle);
+}
+
 TEST(Codec, ListsOfTheCitadelAreReadToTheirEnd) {
     Bytes bytes = encoded({});
     const std::pair<int, size_t> counts[] = {

@@ -13,10 +13,11 @@
 
 namespace {
 
-// Deep calls that the compiler cannot turn into a loop.
+// Deep calls that the compiler cannot turn into a loop. Small ones: a large one can end beyond the
+// guard page of a thread's stack, where a signal handler finds room by chance.
 int stack_fill(int depth) {
-    volatile char room[4096] = {};
-    return depth == 0 ? 0 : stack_fill(depth + 1) + room[depth & 4095];
+    volatile char room[64] = {};
+    return depth == 0 ? 0 : stack_fill(depth + 1) + room[depth & 63];
 }
 
 std::vector<int> numbers(3);

@@ -29,10 +29,10 @@ constexpr auto BEAM_COLOURS = std::to_array<uint32_t>({
     0xFFB070,
 });
 
-// A field of a few bits can name more than its enumeration has.
+// What arrives can name more than its enumeration has: then it is the first entry.
 template <class Enum>
 void hold(Enum& value, Enum last) {
-    value = std::min(value, last);
+    if (value > last) value = Enum{};
 }
 
 void direction(auto& bytes, auto& value) {
@@ -41,9 +41,11 @@ void direction(auto& bytes, auto& value) {
     bytes.snorm8(value.z);
 }
 
-void drop_bytes(auto& bytes, auto& drop) {
+template <class Bytes>
+void drop_bytes(Bytes& bytes, auto& drop) {
     bytes.uint8(drop.drop_id);
-    bytes.uint8(drop.kind, int(PickupKind::map));
+    bytes.uint8(drop.kind);
+    if constexpr (Bytes::READS) hold(drop.kind, PickupKind::map);
     bytes.scaled16(drop.pos.x, 4);
     bytes.scaled16(drop.pos.z, 4);
     bytes.scaled8_down(drop.life, 1);
@@ -129,7 +131,7 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.half_turn(machine.head_yaw);
     if constexpr (Bytes::READS) {
         machine.pos = place;
-        hold(machine.kind, MachineKind::none);
+        hold(machine.kind, MachineKind::turret);
         hold(machine.rank, MachineRank::champion);
     }
 }
@@ -243,10 +245,9 @@ void titan_bytes(Bytes& bytes, auto& titan) {
     bytes.turn(titan.ring_yaw);
     if constexpr (Bytes::READS) {
         if (ring_is_to_come) titan.ring_time = -9;
-        hold(titan.kind, TitanKind::herald);
-        for (TitanPhase* phase : {&titan.phase, &titan.prev_phase}) {
-            if (*phase > TitanPhase::barrage) *phase = TitanPhase::idle;
-        }
+        titan.kind = std::min(titan.kind, TitanKind::herald);
+        hold(titan.phase, TitanPhase::barrage);
+        hold(titan.prev_phase, TitanPhase::barrage);
     }
 }
 
