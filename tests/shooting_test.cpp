@@ -123,6 +123,22 @@ TEST(Shooting, AShotOpensASecretDoor) {
     EXPECT_FALSE(game.level.doors[0].locked);
 }
 
+TEST(Shooting, AFistFeelsASecretDoorJustBeyondItsReach) {
+    for (const auto& [gap, is_felt] : {
+             std::pair{76.0f, true },
+             std::pair{90.0f, false}
+    }) {
+        Game game = armed_game(FIST);
+        game.level = level_from_map("############/#M.+.......#/############");
+        Door& door = game.level.doors[0];
+        door.secret = door.locked = true;
+        game.players[0].pos.x = 3 * CELL_SIZE - gap;
+        hold(game, true, 30);
+        EXPECT_EQ(door.locked, !is_felt) << gap;
+        EXPECT_EQ(std::ranges::count(game.events, EventKind::fist_hit, &GameEvent::kind), 0) << gap;
+    }
+}
+
 TEST(Particles, BurstsSpreadOverTheSkyUntilTheListIsFull) {
     Game game;
     particles_burst(game, {10, 20, 30}, 5, 0xFFFFFF, 100, 2);

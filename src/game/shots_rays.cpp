@@ -89,6 +89,7 @@ struct Obstacle {
     Vec3 normal{};
     std::optional<TitansRayHit> titan{};
     std::optional<size_t> prop{};
+    bool is_wall = false;
 };
 
 bool titan_is_hit(const TitansRayHit& titan) {
@@ -98,7 +99,7 @@ bool titan_is_hit(const TitansRayHit& titan) {
 Obstacle obstacle_find(const Game& game, const Ray& ray, float reach) {
     constexpr float LEANING = 1;
     const RayHit wall = world_ray_march(game.level, ray.origin, ray.direction, reach);
-    Obstacle found{wall.distance, wall.normal};
+    Obstacle found{wall.distance, wall.normal, {}, {}, wall.distance < reach};
     // What a titan leans on does not save it: it is struck even a little behind a wall or prop.
     const TitansRayHit titan =
         titans_ray_hit(game, ray.origin, ray.direction, found.distance + LEANING);
@@ -127,7 +128,8 @@ void obstacle_take_shot(Game& game, size_t index, const Ray& ray, const Obstacle
         weapon_impact(game, index, point, -ray.direction);
         prop_take_hit(game, *obstacle.prop, damage);
     } else {
-        weapon_impact(game, index, before, obstacle.normal);
+        // What ends in the air is not seen, but a fist still feels a secret door close behind.
+        if (obstacle.is_wall) weapon_impact(game, index, before, obstacle.normal);
         secret_door_shot(game, before, obstacle.normal);
     }
 }
@@ -181,8 +183,7 @@ float player_hitscan(Game& game, size_t index, float yaw, float pitch, int damag
         machine_take_shot(game, marine, ray, machines[0], {damage, 85, 3, 95, 2});
         return limit;
     }
-    // Beyond its reach a shot meets nothing, and nothing is seen of it.
-    if (obstacle.distance < reach) obstacle_take_shot(game, index, ray, obstacle, damage);
+    obstacle_take_shot(game, index, ray, obstacle, damage);
     return obstacle.distance;
 }
 
