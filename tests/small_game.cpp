@@ -35,8 +35,7 @@ void marine_place(Game& game, Vec2 at, float floor) {
 void machine_place(Game& game, MachineKind kind, Vec2 at, float floor) {
     Machine machine = machine_new(kind, at, game);
     machine.kind = kind;
-    machine.pos.x = at.x;
-    machine.pos.z = at.z;
+    machine.pos = at_height(at, machine.pos.y);
     machine.pos.y = floor;
     machine.id = uint8_t(game.machines.size() + 1);
     machine.awake = true;

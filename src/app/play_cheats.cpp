@@ -30,10 +30,6 @@ void say(Game& game, std::string_view text) {
     game_set_hud_text(game, text, MESSAGE_TIME);
 }
 
-Player* local_marine(Game& game) {
-    return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
-}
-
 // The rules read the marine's own copies.
 void marks_copy(Game& game) {
     Player* marine = local_marine(game);
@@ -94,8 +90,7 @@ void marine_free(const Level& level, Player& marine) {
         for (int k = 0; k < 16; ++k) {
             const Vec2 place = here + heading_direction(float(k) * PI / 8) * (6 * float(ring));
             if (!fits(place)) continue;
-            marine.pos.x = place.x;
-            marine.pos.z = place.z;
+            marine.pos = at_height(place, marine.pos.y);
             return;
         }
     }

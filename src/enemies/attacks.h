@@ -7,6 +7,9 @@
 
 // What machines do to marines.
 
+// A marine in play is thrown along a unit ground direction and up.
+void marine_shove(Player& marine, Vec2 direction, float strength, float lift);
+
 // A prop that is in a machine's way, if there is one. Machines spare their energy pylons.
 void machine_hit_prop(Game& game, std::optional<size_t> prop, int damage);
 

@@ -86,8 +86,7 @@ bool plan_wall_jump(Game& game, Machine& machine, Vec2 landing) {
     if (!leap_aim(game, machine, hold, 42, 0.34f)) return false;
 
     const Vec3 start = machine.pos;
-    machine.pos.x = hold.x;
-    machine.pos.z = hold.z;
+    machine.pos = at_height(hold, machine.pos.y);
     machine.pos.y = level_floor_at(game.level, hold) + 42;
     machine.walk.leap.chained = leap_solve(game, machine, landing, 0, 0.5f).has_value();
     machine.walk.leap.landing2 = landing;

@@ -64,7 +64,7 @@ void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit, Vec3 point)
 const DropLoad* load_above(const Game& game, const Machine& machine) {
     const auto covers = [&](const DropLoad& load) {
         if (load.supports == 0 || load.state == LoadState::down) return false;
-        const Vec2 offset{machine.pos.x - load.pos.x, machine.pos.z - load.pos.z};
+        const Vec2 offset = ground(machine.pos - load.pos);
         const float along = offset.x * load.dir.x + offset.z * load.dir.z;
         const float across = offset.x * load.dir.z - offset.z * load.dir.x;
         return std::abs(along) < 85 && std::abs(across) < 52;
@@ -113,7 +113,7 @@ void tyrant_shed_ammo(Game& game, const Machine& machine, int health_before) {
     const int crossed = std::max(health_before, 0) / step - std::max(machine.health, 0) / step;
     const int drops = crossed * (game.players.size() > 2 ? 2 : 1);
     const auto distance = [&](const Player* marine) {
-        return length(Vec2{marine->pos.x - machine.pos.x, marine->pos.z - machine.pos.z});
+        return length(ground(marine->pos - machine.pos));
     };
     std::vector<const Player*> near;
     for (const Player& marine : game.players)

@@ -89,11 +89,6 @@ std::vector<PickupKind> machine_loot(const Machine& machine) {
     return loot;
 }
 
-bool cell_is_wet(const Level& level, Vec2 spot) {
-    const Cell cell = world_cell_at(spot);
-    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
-}
-
 // In a ring around the machine, as far as there is room.
 void loot_drop(Game& game, const Machine& machine) {
     const std::vector<PickupKind> loot = machine_loot(machine);
@@ -104,7 +99,7 @@ void loot_drop(Game& game, const Machine& machine) {
         const float angle = float(i) * TAU / count + float(machine.id);
         const Vec2 spot = here + heading_direction(angle) * distance;
         const bool free = world_circle_fits(game.level, spot, 10, machine.pos.y, false) &&
-                          !cell_is_wet(game.level, spot);
+                          !world_cell_is_wet(game.level, world_cell_at(spot));
         const Vec2 at = free ? spot : here;
         loot_spawn_pickup(game, loot[i], at);
     }
@@ -115,7 +110,7 @@ bool is_frightened(const Machine& machine, const Machine& dead) {
     const MachineKind kind = machine.kind;
     const bool timid =
         kind == grey || kind == warrior || kind == spitter || kind == stalker || kind == wraith;
-    const Vec2 offset{machine.pos.x - dead.pos.x, machine.pos.z - dead.pos.z};
+    const Vec2 offset = ground(machine.pos - dead.pos);
     return timid && machine_can_be_hit(machine) && machine.awake && machine.parent_id == 0 &&
            remains_of(kind).tier < remains_of(dead.kind).tier && length(offset) <= 560;
 }
@@ -130,7 +125,7 @@ std::optional<Vec2> flee_point(const Game& game, const Machine& machine) {
     for (const float turn : {aside, -aside, 2.6f * aside, -2.6f * aside}) {
         const Vec2 spot = here + heading_direction(away + turn) * 260;
         if (world_circle_fits(game.level, spot, radius, machine.pos.y, false) &&
-            !cell_is_wet(game.level, spot))
+            !world_cell_is_wet(game.level, world_cell_at(spot)))
             return spot;
     }
     return {};

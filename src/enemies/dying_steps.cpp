@@ -148,7 +148,7 @@ Vec3 blast_point(Game& game, const Machine& machine) {
 
 void marine_blow(Player& marine, const Machine& machine) {
     const float reach = machine_scale(machine) * stats_of(machine.kind).radius + 110;
-    const Vec2 offset{marine.pos.x - machine.pos.x, marine.pos.z - machine.pos.z};
+    const Vec2 offset = ground(marine.pos - machine.pos);
     const float distance = std::max(length(offset), 1.0f);
     if (!marine.alive || marine.state != IN_PLAY || distance >= reach) return;
     const float near = 1 - distance / reach;

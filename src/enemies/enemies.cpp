@@ -63,9 +63,12 @@ Vec3 machine_aim_point(const Machine& machine) {
     return raised(machine.pos, machine_eye_height(machine));
 }
 
+bool machine_is_buried(const Machine& machine) {
+    return machine.closed && stats_of(machine.kind).digs;
+}
+
 bool machine_can_be_hit(const Machine& machine) {
-    const bool digs = stats_of(machine.kind).digs;
-    return machine.alive && !machine.sealed && !(digs && machine.closed);
+    return machine.alive && !machine.sealed && !machine_is_buried(machine);
 }
 
 std::string_view machine_rig_name(const Machine& machine) {

@@ -98,6 +98,9 @@ float machine_eye_height(const Machine& machine);
 // Where shots at it go.
 Vec3 machine_aim_point(const Machine& machine);
 
+// Of those that dig: it lies under the ground.
+bool machine_is_buried(const Machine& machine);
+
 // Not while it is sealed or buried.
 bool machine_can_be_hit(const Machine& machine);
 
@@ -133,8 +136,8 @@ ClipChoice machine_pick_clip(const Machine& machine);
 // Up to three, for the pose of now.
 Few<ActionRequest, 3> machine_action_requests(const Machine& machine);
 
-// Aiming. How much of the target's way it reckons with, and in how many seconds a shot of that speed
-// meets a target at that offset, times this share.
+// Aiming. How much of the target's way it reckons with, and in how many seconds a shot of that
+// speed meets a target at that offset, times this share.
 float attack_lead_trust(const Machine& machine, const MachineAttack& attack);
 float attack_lead_time(Vec2 offset, Vec2 velocity, float speed, float trust);
 

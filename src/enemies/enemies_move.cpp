@@ -38,8 +38,7 @@ void free_spot_step(const Level& level, Machine& machine) {
     const auto spot = find_free_spot_around(level, ground(machine.pos), machine_radius(machine),
                                             machine.pos.y, false);
     if (!spot) return;
-    machine.pos.x = spot->x;
-    machine.pos.z = spot->z;
+    machine.pos = at_height(*spot, machine.pos.y);
 }
 
 void charge_end(Machine& machine, float length, const MachineStepEvent& event) {
@@ -164,12 +163,10 @@ bool leap_step(Game& game, Machine& machine) {
             leap_fly(game, machine, point);
         return false;
     }
-    machine.pos.x = leap.landing.x;
-    machine.pos.z = leap.landing.z;
+    machine.pos = at_height(leap.landing, machine.pos.y);
     if (leap_again(game, machine, point.y)) return false;
     if (!stands_dry_at(level, machine, leap.landing)) {
-        machine.pos.x = leap.last_free.x;
-        machine.pos.z = leap.last_free.z;
+        machine.pos = at_height(leap.last_free, machine.pos.y);
     }
     machine.pos.y = level_floor_at(level, ground(machine.pos));
     return true;

@@ -55,8 +55,7 @@ uint8_t warrior_base_form(uint32_t sector, size_t count) {
 Machine machine_new(MachineKind kind, Vec2 at, const Game& game) {
     Machine machine;
     machine.kind = kind;
-    machine.pos.x = at.x;
-    machine.pos.z = at.z;
+    machine.pos = at_height(at, machine.pos.y);
     machine.pos.y = level_floor_at(game.level, at);
     machine.home = machine.sight.target_prev = at;
     machine.attack.aim_point = at_height(at, 0);

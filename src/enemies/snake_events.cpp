@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "game/combat.h"
 #include "game/downed.h"

@@ -150,9 +150,6 @@ void tokens_hand_out(Game& game) {
 
 void crowd_push_step(const Game& game, Machine& machine) {
     constexpr float ROOM = 58;
-    const auto lies_below = [](const Machine& other) {
-        return other.closed && stats_of(other.kind).digs;
-    };
     machine.walk.crowd_push = {};
     machine.sight.look_point.reset();
     for (const Machine& other : game.machines) {
@@ -161,7 +158,8 @@ void crowd_push_step(const Game& game, Machine& machine) {
         const float distance = length(way);
         if (!machine.sight.look_point && distance < 260 && other.walk.moved)
             machine.sight.look_point = ground(other.pos);
-        if (distance <= 0.01f || distance >= ROOM || lies_below(other) != lies_below(machine))
+        if (distance <= 0.01f || distance >= ROOM ||
+            machine_is_buried(other) != machine_is_buried(machine))
             continue;
         machine.walk.crowd_push += way * ((1 - distance / ROOM) / distance);
     }

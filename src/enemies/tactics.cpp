@@ -13,10 +13,6 @@ constexpr size_t MOST_PLACES = 12;
 constexpr float PLACE_ROOM = 96;  // between the places of two machines
 constexpr int NO_LIMIT = 1000;
 
-Vec2 ground(const CoverPoint& point) {
-    return ground(point.pos);
-}
-
 float angle_between(float a, float b) {
     return std::abs(angle_wrap(a - b));
 }
@@ -41,7 +37,7 @@ std::vector<size_t> places_rank(const TacticContext& context, ScoreOf score_of) 
 
 bool is_taken(const TacticContext& context, const CoverPoint& point) {
     return std::ranges::any_of(context.claimed, [&](size_t other) {
-        return length(ground(context.points[other]) - ground(point)) < PLACE_ROOM;
+        return length(ground(context.points[other].pos) - ground(point.pos)) < PLACE_ROOM;
     });
 }
 
@@ -79,16 +75,16 @@ std::optional<PeekSpot> peek_find(const TacticContext& context, std::span<const 
 // Friends make a wounded machine feel safer.
 bool has_ally_near(const TacticContext& context, const CoverPoint& point) {
     return std::ranges::any_of(context.allies,
-                               [&](Vec2 ally) { return length(ally - ground(point)) <= 230; });
+                               [&](Vec2 ally) { return length(ally - ground(point.pos)) <= 230; });
 }
 
 }  // namespace
 
 std::optional<size_t> tactic_flank_point(const TacticContext& context, Vec2 anchor) {
-    const Vec2 target = ::ground(context.target);
+    const Vec2 target = ground(context.target);
     const float anchor_side = heading_of(anchor - target);
     const auto places = places_rank(context, [&](const CoverPoint& point) -> std::optional<float> {
-        const Vec2 way = ground(point) - target;
+        const Vec2 way = ground(point.pos) - target;
         const float side = heading_of(way);
         const bool fits = length(way) >= 150 && length(way) < 420 &&
                           std::abs(point.pos.y - context.target.y) < 60 &&
@@ -97,7 +93,7 @@ std::optional<size_t> tactic_flank_point(const TacticContext& context, Vec2 anch
         const float off_its_way =
             context.retreating ? angle_between(side, heading_of(context.target_velocity)) : 0;
         return 120 * off_its_way + 0.5f * std::abs(length(way) - 260) +
-               length(ground(point) - ::ground(context.me));
+               length(ground(point.pos) - ground(context.me));
     });
     for (const size_t place : places)
         if (!is_taken(context, context.points[place]) && is_hidden(context, context.points[place]))
@@ -107,8 +103,8 @@ std::optional<size_t> tactic_flank_point(const TacticContext& context, Vec2 anch
 
 std::optional<size_t> tactic_firing_point(const TacticContext& context) {
     const auto places = places_rank(context, [&](const CoverPoint& point) -> std::optional<float> {
-        const float way = length(ground(point) - ::ground(context.me));
-        const float range = length(ground(point) - ::ground(context.target));
+        const float way = length(ground(point.pos) - ground(context.me));
+        const float range = length(ground(point.pos) - ground(context.target));
         const bool fits = way < context.reach && range >= 220 && range < 650 &&
                           std::abs(point.pos.y - context.me.y) < 60;
         if (!fits) return {};
@@ -123,8 +119,8 @@ std::optional<size_t> tactic_firing_point(const TacticContext& context) {
 
 std::optional<PeekSpot> tactic_peek_cover(const TacticContext& context) {
     const auto places = places_rank(context, [&](const CoverPoint& point) -> std::optional<float> {
-        const float way = length(ground(point) - ::ground(context.me));
-        const bool fits = length(ground(point) - ::ground(context.target)) > 130 && way >= 40 &&
+        const float way = length(ground(point.pos) - ground(context.me));
+        const bool fits = length(ground(point.pos) - ground(context.target)) > 130 && way >= 40 &&
                           way < context.reach && std::abs(point.pos.y - context.me.y) < 60;
         if (!fits) return {};
         return 260 * point.cell_light + 0.5f * way;
@@ -133,10 +129,10 @@ std::optional<PeekSpot> tactic_peek_cover(const TacticContext& context) {
 }
 
 std::optional<PeekSpot> tactic_fallback_cover(const TacticContext& context) {
-    const float distance = length(::ground(context.target) - ::ground(context.me));
+    const float distance = length(ground(context.target) - ground(context.me));
     const auto places = places_rank(context, [&](const CoverPoint& point) -> std::optional<float> {
-        const float way = length(ground(point) - ::ground(context.me));
-        const float range = length(ground(point) - ::ground(context.target));
+        const float way = length(ground(point.pos) - ground(context.me));
+        const float range = length(ground(point.pos) - ground(context.target));
         const bool fits =
             way >= 20 && way < context.reach && std::abs(point.pos.y - context.me.y) <= 60;
         if (!fits) return {};

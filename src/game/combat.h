@@ -20,6 +20,3 @@ void debris_blow(Game& game, Vec3 centre, float reach, float debris_speed, float
 
 void particles_burst(Game& game, Vec3 point, size_t count, uint32_t colour, float speed,
                      float size);
-
-// A marine in play is thrown along a unit ground direction and up.
-void marine_shove(Player& marine, Vec2 direction, float strength, float lift);

@@ -224,6 +224,11 @@ struct Game {
     Cheats cheat{};
 };
 
+// The marine who is played on this machine, if there is one.
+inline auto* local_marine(auto& game) {
+    return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
+}
+
 // Called at the end of each tick with the finished game: music and hearing lie above the
 // simulation.
 using AfterTick = std::function<void(const Game&)>;

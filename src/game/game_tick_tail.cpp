@@ -55,7 +55,7 @@ void deaths_count(Game& game) {
 }
 
 bool marine_is_at_exit(const Player& marine, Vec3 exit) {
-    const Vec2 way{marine.pos.x - exit.x, marine.pos.z - exit.z};
+    const Vec2 way = ground(marine.pos - exit);
     return marine.alive && dot(way, way) < EXIT_RADIUS * EXIT_RADIUS &&
            std::abs(marine.pos.y - EYE_HEIGHT - exit.y) < EXIT_HEIGHT;
 }

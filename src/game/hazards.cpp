@@ -23,7 +23,7 @@ void drop_loads_land(Game&) {
     // not written yet
 }
 
-bool ground_spot_is_open(const Game&, float, float) {
+bool ground_spot_is_open(const Game&, Vec2) {
     // not written yet
     return {};
 }

@@ -1,10 +1,10 @@
 #include "game/hides.h"
-#include "enemies/kinds.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
+#include "enemies/enemies.h"
 #include "enemies/parts.h"
 #include "game/game_messages.h"
 #include "levels/world.h"
@@ -24,11 +24,8 @@ std::vector<Vec2> occupants_of(const Game& game) {
     std::vector<Vec2> occupants;
     for (const Player& marine : game.players)
         if (marine.alive) occupants.push_back(ground(marine.pos));
-    for (const Machine& machine : game.machines) {
-        const bool is_buried = machine.closed && stats_of(machine.kind).digs;
-        if (machine.alive && !machine.sealed && !is_buried)
-            occupants.push_back(ground(machine.pos));
-    }
+    for (const Machine& machine : game.machines)
+        if (machine_can_be_hit(machine)) occupants.push_back(ground(machine.pos));
     return occupants;
 }
 

@@ -57,7 +57,7 @@ std::optional<size_t> taker_of(const Game& game, const Pickup& pickup) {
     const float floor = level_floor_at(game.level, pickup.pos);
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
-        const Vec2 way{marine.pos.x - pickup.pos.x, marine.pos.z - pickup.pos.z};
+        const Vec2 way = ground(marine.pos) - pickup.pos;
         if (marine.alive && dot(way, way) <= PICKUP_RADIUS * PICKUP_RADIUS &&
             std::abs(floor - (marine.pos.y - EYE_HEIGHT)) < PICKUP_HEIGHT)
             return i;

@@ -114,8 +114,8 @@ void fall_death_show(Game& game, const Player& marine) {
 
 Player player_reset_spawn(const Game& game, uint8_t id) {
     const Level& level = game.level;
-    const RespawnPoint base = game.crew.respawn_point.value_or(
-        RespawnPoint{level.start.x, level.start.z, level.start_yaw});
+    const RespawnPoint base =
+        game.crew.respawn_point.value_or(RespawnPoint{level.start, level.start_yaw});
     const Vec2 spot = spawn_point(level, base.pos, id);
     Player marine;
     marine.id = id;

@@ -20,8 +20,7 @@ struct Body {
 
 // The dead of some kinds stand for a while.
 bool machine_blocks(const Machine& machine) {
-    const bool digs = stats_of(machine.kind).digs;
-    if (machine.body || (digs && machine.closed)) return false;
+    if (machine.body || machine_is_buried(machine)) return false;
     return machine.alive || machine.death_time < dying_time(machine.kind);
 }
 
@@ -47,8 +46,7 @@ void marine_push_out(const Level& level, Player& marine, Vec2 centre, float radi
     const Vec2 spot = centre + direction * (radius + MARINE_RADIUS);
     const float feet = marine.pos.y - EYE_HEIGHT;
     if (!world_circle_fits(level, spot, MARINE_RADIUS, feet, false)) return;
-    marine.pos.x = spot.x;
-    marine.pos.z = spot.z;
+    marine.pos = at_height(spot, marine.pos.y);
 }
 
 // A machine steps aside for a marine, unless the marine walks into it.
@@ -61,8 +59,7 @@ bool machine_gives_way(Game& game, Machine& machine, const Player& marine, float
     const float room = stats_of(machine.kind).radius * machine_scale(machine);
     if (!world_circle_fits(game.level, spot, room, machine.pos.y, false)) return false;
     if (game.is_predicted) return true;  // the host moves it
-    machine.pos.x = spot.x;
-    machine.pos.z = spot.z;
+    machine.pos = at_height(spot, machine.pos.y);
     return true;
 }
 

@@ -25,10 +25,6 @@ constexpr float PROP_STEP = 24.5f;    // the highest prop that a marine steps on
 constexpr float STORM_WIND = 62;
 constexpr float STEP_SPEED = 24;  // slower feet make no steps
 
-Vec2 velocity_of(const Player& marine) {
-    return ground(marine.velocity);
-}
-
 void velocity_set(Player& marine, Vec2 velocity) {
     marine.velocity.x = velocity.x;
     marine.velocity.z = velocity.z;
@@ -50,10 +46,10 @@ Wish wish_of(float yaw, float forward, float strafe, float pace) {
 
 // Gains speed the wished way, never more than is wished.
 void accelerate(Player& marine, const Wish& wish, float grip) {
-    const float missing = wish.speed - dot(velocity_of(marine), wish.direction);
+    const float missing = wish.speed - dot(ground(marine.velocity), wish.direction);
     if (wish.speed <= 0 || missing <= 0) return;
     const float gain = std::min(grip * wish.speed * TICK, missing);
-    velocity_set(marine, velocity_of(marine) + wish.direction * gain);
+    velocity_set(marine, ground(marine.velocity) + wish.direction * gain);
 }
 
 void pull_end(Player& marine) {
@@ -76,15 +72,14 @@ void pull_step(const Level& level, Player& marine) {
     const float speed = std::min(pull.speed, (distance - pull.stop) / TICK);
     const Vec2 ahead = here + direction * (speed * TICK + MARINE_RADIUS);
     const Cell cell = world_cell_at(ahead);
-    const bool wet = world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
     const float drop = level_floor_at(level, here) - world_floor_at(level, cell);
-    if (wet || drop > STEP_HEIGHT) return pull_end(marine);
+    if (world_cell_is_wet(level, cell) || drop > STEP_HEIGHT) return pull_end(marine);
     velocity_set(marine, direction * speed);
 }
 
 void run_step(Player& marine, const Wish& wish) {
-    if (length(velocity_of(marine)) > 0.001f)
-        velocity_set(marine, velocity_of(marine) * (1 - FRICTION * TICK));
+    if (length(ground(marine.velocity)) > 0.001f)
+        velocity_set(marine, ground(marine.velocity) * (1 - FRICTION * TICK));
     accelerate(marine, wish, GROUND_GRIP);
     if (marine.jump_buffer <= 0) return;
     marine.velocity.y = JUMP_SPEED;
@@ -155,8 +150,7 @@ void leave_walls(const Level& level, Player& marine) {
     const auto spot = find_free_spot_around(level, ground(marine.pos), MARINE_RADIUS,
                                             marine.pos.y - EYE_HEIGHT, marine.door_pass);
     if (!spot) return;
-    marine.pos.x = spot->x;
-    marine.pos.z = spot->z;
+    marine.pos = at_height(*spot, marine.pos.y);
 }
 
 Vec2 wind_at(const Level& level, const Player& marine) {
@@ -186,7 +180,7 @@ void walk(const Level& level, Player& marine) {
 }
 
 void footsteps(Player& marine) {
-    const float speed = length(velocity_of(marine));
+    const float speed = length(ground(marine.velocity));
     if (speed > STEP_SPEED && marine.on_ground) marine.step_phase += (speed * 0.025f + 6) * TICK;
 }
 
@@ -217,8 +211,7 @@ void meet_liquids(const Level& level, Player& marine) {
         marine.alive = false;
         return;
     }
-    marine.pos.x = marine.safe.x;
-    marine.pos.z = marine.safe.z;
+    marine.pos = at_height(marine.safe, marine.pos.y);
     marine.pos.y = level_floor_at(level, ground(marine.pos)) + EYE_HEIGHT;
     marine.velocity.y = 0;
     velocity_set(marine, {});

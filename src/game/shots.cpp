@@ -60,7 +60,7 @@ void rocket_warn(Game& game, const Projectile& shot) {
     if (!is_rocket || shot.age >= WARNING_AGE || shot.age + TICK < WARNING_AGE) return;
     for (Machine& machine : game.machines) {
         const MachineMoves& moves = moves_of(machine.kind);
-        const Vec2 way{machine.pos.x - shot.pos.x, machine.pos.z - shot.pos.z};
+        const Vec2 way = ground(machine.pos - shot.pos);
         const float along = way.x * shot.dir.x + way.z * shot.dir.z;
         const float aside = way.x * shot.dir.z - way.z * shot.dir.x;
         if (machine_can_be_hit(machine) && 0 < along && along < WARNING_LENGTH &&

@@ -210,9 +210,7 @@ ProjectileMove projectile_move(Game& game, size_t index) {
     const float speed = projectile_speed(shot);
     const float step = speed * TICK;
     if (falls(shot) && speed > 0) shot.dir.y -= SHOT_GRAVITY * TICK / speed;
-    shot.pos.x += shot.dir.x * step;
-    shot.pos.z += shot.dir.z * step;
-    shot.pos.y += shot.dir.y * step;
+    shot.pos += shot.dir * step;
 
     if (shot.life <= 0 || (can_be_shot_down(shot.type) && shot.damage <= 0))
         return {.finished = true};

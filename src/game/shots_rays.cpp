@@ -99,7 +99,8 @@ bool titan_is_hit(const TitansRayHit& titan) {
 Obstacle obstacle_find(const Game& game, const Ray& ray, float reach) {
     constexpr float LEANING = 1;
     const RayHit wall = world_ray_march(game.level, ray.origin, ray.direction, reach);
-    Obstacle found{wall.distance, wall.normal, {}, {}, wall.distance < reach};
+    Obstacle found{
+        .distance = wall.distance, .normal = wall.normal, .is_wall = wall.distance < reach};
     // What a titan leans on does not save it: it is struck even a little behind a wall or prop.
     const TitansRayHit titan =
         titans_ray_hit(game, ray.origin, ray.direction, found.distance + LEANING);

@@ -11,10 +11,6 @@ namespace {
 
 constexpr float JUMP = 160;  // what moves farther in a tick was put there, it did not travel
 
-void place_set(auto& thing, Vec3 at) {
-    thing.pos = at;
-}
-
 float distance_squared(Vec3 a, Vec3 b) {
     return dot(a - b, a - b);
 }
@@ -41,9 +37,9 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
         saved.marines.push_back(now);
         if (predicted && i == game.local_index) {
             const PredictState& own = game.predict;
-            place_set(marine, between(own.previous_position, now, blend) + own.visual_offset);
+            marine.pos = between(own.previous_position, now, blend) + own.visual_offset;
         } else if (known) {
-            place_set(marine, between(before[i], now, blend));
+            marine.pos = between(before[i], now, blend);
         }
     }
 }
@@ -54,7 +50,7 @@ void machines_move(Game& game, float blend, PreviousState& saved) {
     for (size_t i = 0; i < before.size(); ++i) {
         Machine& machine = game.machines[i];
         saved.machines.push_back(machine.pos);
-        place_set(machine, between(before[i], machine.pos, blend));
+        machine.pos = between(before[i], machine.pos, blend);
     }
 }
 
@@ -86,9 +82,9 @@ void shots_move(Game& game, float blend, PreviousState& saved) {
         saved.projectiles.push_back(now);
         if (shot.predicted) {
             const float back = projectile_speed(shot) / 60 * (1 - blend);
-            place_set(shot, now - shot.dir * back + shot.draw_offset);
+            shot.pos = now - shot.dir * back + shot.draw_offset;
         } else {
-            place_set(shot, between(place_before(game.previous.projectiles, shot), now, blend));
+            shot.pos = between(place_before(game.previous.projectiles, shot), now, blend);
         }
     }
 }
@@ -130,7 +126,7 @@ void shares_restore(auto& things, auto share, const std::vector<float>& saved) {
 
 void places_restore(auto& things, const std::vector<Vec3>& saved) {
     if (saved.size() != things.size()) return;
-    for (size_t i = 0; i < saved.size(); ++i) place_set(things[i], saved[i]);
+    for (size_t i = 0; i < saved.size(); ++i) things[i].pos = saved[i];
 }
 
 PreviousState things_move(Game& game, float blend) {

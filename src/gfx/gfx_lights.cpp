@@ -73,25 +73,13 @@ void crystals(View& view, const Game& game) {
     }
 }
 
-// Where the last picture showed the muzzle, else about where the marine holds it.
-Vec3 marine_muzzle(const View& view, const Player& marine) {
-    const auto& rays = view.aim_rays;
-    const auto shown = std::ranges::find(rays, marine.id, &MarineAimRay::id);
-    if (shown != rays.end()) return shown->origin;
-    const Vec2 ahead = heading_direction(marine.yaw);
-    const float level = cosine(marine.pitch);
-    return {marine.pos.x + 26 * ahead.x * level - 6 * ahead.z,
-            marine.pos.y - 10 + 26 * sine(marine.pitch),
-            marine.pos.z + 26 * ahead.z * level + 6 * ahead.x};
-}
-
 void muzzle_flashes_of_others(View& view, const Game& game, size_t local) {
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         const bool fires = marine.gear.hands == ViewmodelState::fire &&
                            marine.gear.hands_time <= 0.07f && marine.gear.weapon != FIST;
         if (i == local || !marine.alive || !fires) continue;
-        light_add(view, marine_muzzle(view, marine), {1.4f, 1.15f, 0.7f}, 300);
+        light_add(view, marine_aim(view.aim_rays, marine).origin, {1.4f, 1.15f, 0.7f}, 300);
     }
 }
 

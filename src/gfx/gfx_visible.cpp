@@ -79,7 +79,7 @@ bool near_visible_cell(std::span<const uint8_t> visibility, const Level& level, 
             const Cell cell{centre.x + dx, centre.z + dz};
             if (!world_has_cell(level, cell)) continue;
             // A view that has seen nothing of this sector yet brings an empty list.
-            const auto index = static_cast<size_t>(world_index(level, cell));
+            const size_t index = world_index(level, cell);
             if (index < visibility.size() && visibility[index]) return true;
         }
     return false;

@@ -1,7 +1,10 @@
 #include "gfx/view.h"
 
+#include <algorithm>
+
 #include "base/trig.h"
 #include "game/settings.h"
+#include "gfx/gfx_camera.h"
 
 Canvas canvas_new(size_t width, size_t height) {
     Canvas canvas;
@@ -15,12 +18,19 @@ Canvas canvas_new(size_t width, size_t height) {
 
 // A multiple of 320 x 200.
 View view_new() {
-    const auto width = float(320 * PICTURE_SCALE), height = float(200 * PICTURE_SCALE);
-    const float half_view = float(SCREEN_SETTINGS.fov) * 0.5f * 0.017453292f;
     View view;
     view.canvas = canvas_new(320 * PICTURE_SCALE, 200 * PICTURE_SCALE);
-    view.camera.focal = width * 0.66f * 0.753554f / (sine(half_view) / cosine(half_view));
-    view.camera.centre_x = width / 2;
-    view.camera.centre_y = height / 2;
+    view.camera.focal = camera_focal(view);
+    view.camera.centre_x = float(view.canvas.width) / 2;
+    view.camera.centre_y = float(view.canvas.height) / 2;
     return view;
+}
+
+MarineAimRay marine_aim(std::span<const MarineAimRay> drawn, const Player& marine) {
+    const auto ray = std::ranges::find(drawn, marine.id, &MarineAimRay::id);
+    if (ray != drawn.end()) return *ray;
+    const Vec3 way = view_direction(marine.yaw, marine.pitch);
+    const Vec2 ahead = heading_direction(marine.yaw);
+    const Vec3 hand = raised(marine.pos, -10) + Vec3{-ahead.z, 0, ahead.x} * 6;
+    return {.origin = hand + way * 26, .id = marine.id, .direction = way};
 }

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -11,6 +12,8 @@
 
 #include "base/vectors.h"
 #include "textures/texture.h"
+
+struct Player;
 
 // The canvas and the cameras, and what menus, map and HUD show.
 
@@ -246,3 +249,6 @@ struct View {
 
 // With a canvas for the software picture.
 View view_new();
+
+// Along the barrel of a marine's weapon: as it was last drawn, else about where the hands hold it.
+MarineAimRay marine_aim(std::span<const MarineAimRay> drawn, const Player& marine);

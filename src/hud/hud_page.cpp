@@ -92,8 +92,7 @@ void draw_between_sectors(Canvas& page, View& view, const Game& game) {
 void hud_draw_page(Canvas& page, View& view, const Game& game) {
     if (view.menu_view) return menu_draw(page, *view.menu_view);
     if (game.ready_up.state == 1) return draw_between_sectors(page, view, game);
-    const Player* marine =
-        game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
+    const Player* marine = local_marine(game);
     // Another camera than the marine's eyes has the picture for itself.
     if (const auto& other = view.camera_override) {
         if (marine && marine->alive && marine->state != IN_PLAY)

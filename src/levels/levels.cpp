@@ -188,8 +188,7 @@ Level level_grid_from_tiles(std::span<const std::string> rows) {
             const Vec2 centre = cell_centre({int(x), int(z)});
             level.kind.push_back(tile_kind(letter));
             if (letter == 'P') {
-                level.start.x = centre.x;
-                level.start.z = centre.z;
+                level.start = centre;
             }
             const auto thing = std::ranges::find(TILE_THINGS, letter, &TileThing::letter);
             if (thing != TILE_THINGS.end())

@@ -83,9 +83,7 @@ void door_option(Door& door, EntityLine& line) {
 
 void read_lamp(Level& level, EntityLine& line) {
     Lamp lamp;
-    lamp.pos.x = line_cells(line);
-    lamp.pos.z = line_cells(line);
-    lamp.pos.y = line_number(line);
+    lamp.pos = line_place(line);
     Vec3 colour = colour_read(line);
     colour *= line_number(line);
     lamp.colour = colour;
@@ -115,9 +113,7 @@ void read_door(Level& level, EntityLine& line) {
 
 void read_eye(Level& level, EntityLine& line) {
     Eye eye;
-    eye.pos.x = line_cells(line);
-    eye.pos.z = line_cells(line);
-    eye.pos.y = line_number(line);
+    eye.pos = line_place(line);
     eye.yaw = line_degrees(line);
     eye.sweep = line_degrees(line);
     eye.period = std::max(line_number(line), 1.0f);

@@ -116,9 +116,7 @@ void read_vault(Level& level, EntityLine& line) {
 void read_kit(Level& level, EntityLine& line) {
     Kit kit;
     kit.name = line_word(line);
-    kit.pos.x = line_cells(line);
-    kit.pos.z = line_cells(line);
-    kit.pos.y = line_number(line);
+    kit.pos = line_place(line);
     kit.yaw = line_degrees(line);
     kit.scale = line_number(line);
     level.kits.push_back(std::move(kit));
@@ -139,8 +137,7 @@ void read_prop(Level& level, EntityLine& line) {
     const Vec2 at = line_point(line);
     const float rotation = line_degrees(line);
     const size_t number = level_add_prop(level, kind, rotation, line_number(line));
-    level.props[number].pos.x = at.x;
-    level.props[number].pos.z = at.z;
+    level.props[number].pos = at;
     read_prop_role(level, line, number);
 }
 
@@ -152,8 +149,7 @@ bool next_is_number(const EntityLine& line, size_t ahead = 0) {
 void read_titan(Level& level, EntityLine& line) {
     TitanSpot titan;
     titan.kind = TitanKind(word_index(line, TITAN_WORDS, line_word(line)));
-    titan.pos.x = line_cells(line);
-    titan.pos.z = line_cells(line);
+    titan.pos = line_point(line);
     if (next_is_number(line)) titan.yaw = line_degrees(line);
     while (line_has_more(line)) {
         const std::string_view option = line_word(line);
@@ -197,8 +193,7 @@ void read_exit(Level& level, EntityLine& line) {
 }
 
 void read_start(Level& level, EntityLine& line) {
-    level.start.x = line_cells(line);
-    level.start.z = line_cells(line);
+    level.start = line_point(line);
     level.start_yaw = line_degrees(line);
 }
 
@@ -345,6 +340,11 @@ uint8_t line_group(EntityLine& line) {
 Vec2 line_point(EntityLine& line) {
     const float x = line_cells(line);
     return {x, line_cells(line)};
+}
+
+Vec3 line_place(EntityLine& line) {
+    const Vec2 at = line_point(line);
+    return at_height(at, line_number(line));
 }
 
 std::string level_parse_entity_line(Level& level, std::string_view text) {

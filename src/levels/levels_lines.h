@@ -34,6 +34,7 @@ int line_cell(EntityLine& line);       // towards zero
 uint8_t line_byte(EntityLine& line);
 uint8_t line_group(EntityLine& line);  // a byte above 0
 Vec2 line_point(EntityLine& line);     // two numbers of cells
+Vec3 line_place(EntityLine& line);     // the same and a height
 
 // Adds what the line says. Gives the reason when it cannot be read; the level is then of no use.
 std::string level_parse_entity_line(Level& level, std::string_view text);

@@ -167,8 +167,7 @@ void level_scatter_props(Level& level, std::span<const PropKind> kinds, int coun
         const PropKind kind = kinds[random_bits(rng) % kinds.size()];
         Prop& prop = level.props[level_add_prop(level, kind, random_unit(rng) * TAU, 1)];
         const Vec2 centre = cell_centre(*cell);
-        prop.pos.x = centre.x;
-        prop.pos.z = centre.z;
+        prop.pos = centre;
         mask_mark_square(mask, *cell, 0);
     }
 }

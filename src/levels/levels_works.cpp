@@ -112,8 +112,7 @@ std::optional<std::string> level_drain_pool(Level& level, Pool pool, Vec2 valve,
     }
     pool_flood(level, pool, number);
     pool.valve = level_add_prop(level, PropKind::valve, angle, 1);
-    level.props[pool.valve].pos.x = valve.x;
-    level.props[pool.valve].pos.z = valve.z;
+    level.props[pool.valve].pos = valve;
     level.pools.push_back(std::move(pool));
     return {};
 }
@@ -180,8 +179,7 @@ void read_closet(Level& level, EntityLine& line) {
     const std::string_view kind = line_word(line);
     if (kind == "pickup" || kind == "step") {
         closet.kind = kind == "step" ? ClosetKind::step : ClosetKind::pickup;
-        closet.pos.x = line_cells(line);
-        closet.pos.z = line_cells(line);
+        closet.pos = line_point(line);
         if (kind == "step") closet.radius = line_cells(line);
     } else if (kind == "fuses") {
         closet.kind = ClosetKind::fuses;
@@ -214,8 +212,7 @@ void read_rubble(Level& level, EntityLine& line) {
 void read_drain(Level& level, EntityLine& line) {
     Pool pool{.seconds = DRAIN_SECONDS, .number = line_group(line)};
     if (line_word(line) != "hole") line_refuse(line);
-    pool.pos.x = line_cells(line);
-    pool.pos.z = line_cells(line);
+    pool.pos = line_point(line);
     if (line_word(line) != "valve") line_refuse(line);
     const Vec2 valve = line_point(line);
     const float angle = line_degrees(line);

@@ -111,8 +111,7 @@ template <class Bytes>
 void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.uint8(machine.id);
     bytes.bits({5, 1, 1, 1}, machine.kind, machine.alive, machine.closed, machine.deployed);
-    Vec3 place = machine.pos;
-    bytes.point(place);
+    bytes.point(machine.pos);
     bytes.turn(machine.move_yaw);
     bytes.uint16(machine.health);
     bytes.bits({4, 3, 1}, machine.state, machine.attack_index, machine.crouched);
@@ -130,7 +129,6 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.half_turn(machine.pitch);
     bytes.half_turn(machine.head_yaw);
     if constexpr (Bytes::READS) {
-        machine.pos = place;
         hold(machine.kind, MachineKind::turret);
         hold(machine.rank, MachineRank::champion);
     }
@@ -139,20 +137,14 @@ void machine_bytes(Bytes& bytes, auto& machine) {
 template <class Bytes>
 void projectile_bytes(Bytes& bytes, auto& shot) {
     bytes.bits({6, 1, 1}, shot.type, shot.shoulder, shot.from_marine);
-    Vec3 place = shot.pos;
-    Vec3 heading = shot.dir;
-    bytes.point(place);
-    direction(bytes, heading);
+    bytes.point(shot.pos);
+    direction(bytes, shot.dir);
     bytes.scaled16(shot.age, 1000);
     if (shot.from_marine) {
         bytes.uint8(shot.owner);
         bytes.uint16(shot.input_seq);
     }
-    if constexpr (Bytes::READS) {
-        shot.pos = place;
-        shot.dir = heading;
-        hold(shot.type, ProjectileType::breath);
-    }
+    if constexpr (Bytes::READS) hold(shot.type, ProjectileType::breath);
 }
 
 template <class Bytes>
@@ -209,15 +201,10 @@ void alert_bytes(auto& bytes, auto& alert) {
     bytes.scaled8(alert.age, 200);
 }
 
-template <class Bytes>
-void burning_pool_bytes(Bytes& bytes, auto& pool) {
-    Vec3 place = pool.pos;
-    bytes.point(place);
+void burning_pool_bytes(auto& bytes, auto& pool) {
+    bytes.point(pool.pos);
     bytes.scaled8_down(pool.age, 20);
     bytes.uint8(pool.kind, int(MachineKind::none));
-    if constexpr (Bytes::READS) {
-        pool.pos = place;
-    }
 }
 
 template <class Bytes>

@@ -90,10 +90,6 @@ SceneView view_of(const View& from) {
 
 // --- The uniform ---
 
-const Player* local_marine(const Game& game) {
-    return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
-}
-
 void place_fill(FrameUniform& out, const Level& level) {
     const SkyRow& sky = sky_row(level);
     out.fog = level.outdoor ? sky.fog : INDOOR_FOG;

@@ -3,10 +3,10 @@
 #include <array>
 #include <cstdint>
 #include <vector>
-#include "gfx/view.h"
 
 #include "base/matrix.h"
 #include "base/vectors.h"
+#include "gfx/view.h"
 #include "render/shadow_faces.h"
 #include "render/style_panel.h"
 #include "render_scene/drawn.h"

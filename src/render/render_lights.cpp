@@ -21,10 +21,6 @@ constexpr size_t AIR_LIGHT_LIMIT = 6;
 constexpr size_t SOFTWARE_AIR_LIGHT_LIMIT = 3;
 constexpr float ALL_ROUND = -2;
 
-Vec3 direction_of(float yaw, float pitch) {
-    return {std::cos(yaw) * std::cos(pitch), std::sin(pitch), std::sin(yaw) * std::cos(pitch)};
-}
-
 Vec4 aimed(Vec3 direction, float cone) {
     return {direction.x, direction.y, direction.z, cone};
 }
@@ -56,10 +52,6 @@ Light lamp_light(const Game& game, size_t index) {
 
 // --- Torches ---
 
-const Player* local_marine(const Game& game) {
-    return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
-}
-
 Light own_torch(const Game& game, const SceneView& view, float slot) {
     const Player* marine = local_marine(game);
     const bool lit = marine && marine->alive && view.own_eyes;
@@ -72,16 +64,6 @@ Light own_torch(const Game& game, const SceneView& view, float slot) {
     };
 }
 
-// Along the barrel, as the marine was last drawn.
-MarineAimRay aim_ray(const SceneView& view, const Player& marine) {
-    const auto drawn = std::ranges::find(view.aim_rays, marine.id, &MarineAimRay::id);
-    if (drawn != view.aim_rays.end()) return *drawn;
-    const Vec3 ahead = direction_of(marine.yaw, marine.pitch);
-    const Vec3 right{-std::sin(marine.yaw), 0, std::cos(marine.yaw)};
-    const Vec3 eye = raised(marine.pos, -10);
-    return {.origin = eye + 26 * ahead + 6 * right, .direction = ahead};
-}
-
 void other_torches_push(const Game& game, const SceneView& view, std::vector<Light>& out) {
     // In the end the camera stands before the marines, and the own one is among them.
     const bool own_too = game.ending && game.ending->timer >= 0;
@@ -89,7 +71,7 @@ void other_torches_push(const Game& game, const SceneView& view, std::vector<Lig
         const Player& marine = game.players[i];
         const bool shown = i != game.local_index || own_too;
         if (!shown || !marine.alive || marine.state != IN_PLAY) continue;
-        const MarineAimRay ray = aim_ray(view, marine);
+        const MarineAimRay ray = marine_aim(view.aim_rays, marine);
         out.push_back({
             .pos = ray.origin + 4 * ray.direction,
             .radius = 700,

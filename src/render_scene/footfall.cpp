@@ -96,8 +96,7 @@ void drag_dust(DustPass& pass, const Machine& machine) {
 }
 
 bool walks(const Machine& machine) {
-    const bool buried = machine.closed && stats_of(machine.kind).digs;
-    return machine.alive && !buried && stats_of(machine.kind).speed > 0;
+    return machine.alive && !machine_is_buried(machine) && stats_of(machine.kind).speed > 0;
 }
 
 void machine_dust(DustPass& pass, const Machine& machine, std::span<const NamedRig> rigs,

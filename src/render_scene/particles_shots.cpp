@@ -41,23 +41,13 @@ bool has_just_fired(const FxState& state, const Player& marine) {
     return old == state.weapons.end() || !old->fires || marine.gear.hands_time < old->time - 0.001f;
 }
 
-// Where the drawn weapon ends, or would end.
-MarineAimRay aim_of(std::span<const MarineAimRay> aim_rays, const Player& marine) {
-    const auto ray = std::ranges::find(aim_rays, marine.id, &MarineAimRay::id);
-    if (ray != aim_rays.end()) return *ray;
-    const Vec3 way = view_direction(marine.yaw, marine.pitch);
-    const Vec2 ahead = heading_direction(marine.yaw);
-    const Vec3 hand{marine.pos.x - 6 * ahead.z, marine.pos.y - 10, marine.pos.z + 6 * ahead.x};
-    return {.origin = hand + way * 26, .id = marine.id, .direction = way};
-}
-
 void muzzle_flashes(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays) {
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         if (i == game.local_index || !marine.alive || marine.gear.weapon == FIST) continue;
         if (!has_just_fired(state, marine)) continue;
         const EventLook& look = event_look(WEAPON_AMMO_TABLE[marine.gear.weapon].impact);
-        const MarineAimRay aim = aim_of(aim_rays, marine);
+        const MarineAimRay aim = marine_aim(aim_rays, marine);
         fx_flash(state, aim.origin, std::max(look.flash_size, 4.0f), look.colour, 0.12f,
                  aim.direction);
     }

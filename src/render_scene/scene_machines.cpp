@@ -19,10 +19,6 @@ constexpr float RAGDOLL_TIME = 8;  // a body on the floor takes its place
 constexpr float MACHINE_MARK = 1.045f;
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
 
-bool is_buried(const Machine& machine) {
-    return machine.closed && stats_of(machine.kind).digs;
-}
-
 bool has_fallen_body(const Game& game, const Machine& machine) {
     return std::ranges::any_of(game.ragdolls, [&](const Ragdoll& ragdoll) {
         return ragdoll.owner == machine.id && ragdoll.age < RAGDOLL_TIME;
@@ -30,7 +26,7 @@ bool has_fallen_body(const Game& game, const Machine& machine) {
 }
 
 bool is_drawn(const Game& game, const Machine& machine) {
-    if (machine.body || is_buried(machine)) return false;
+    if (machine.body || machine_is_buried(machine)) return false;
     if (machine.alive) return true;
     const float lasts = dying_time(machine.kind) + timings_of(machine.kind).death_length;
     return machine.death_time <= lasts + WRECK_TIME && !has_fallen_body(game, machine);

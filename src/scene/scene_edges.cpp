@@ -17,16 +17,12 @@ bool is_still_ground(const Level& level, Cell cell) {
            level.kind[world_index(level, cell)] == CellKind::open && !world_lift_at(level, cell);
 }
 
-bool has_liquid(const Level& level, Cell cell) {
-    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
-}
-
 bool is_dry_ground(const Level& level, Cell cell) {
-    return is_still_ground(level, cell) && !has_liquid(level, cell);
+    return is_still_ground(level, cell) && !world_cell_is_wet(level, cell);
 }
 
 bool is_pit(const Level& level, Cell cell) {
-    return has_liquid(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE;
+    return world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE;
 }
 
 // Solid cells stand higher than anything. Nothing where a lift moves.
@@ -80,7 +76,7 @@ EdgeTrim lip_edge(const Level& level, Cell cell, size_t side) {
     if (drop < 16 || vault_is_near(level, cell, side)) return {};
 
     const uint8_t style = level_wall_style(level, cell);
-    const bool torn = style < 7 && style != 2 && has_liquid(level, below);
+    const bool torn = style < 7 && style != 2 && world_cell_is_wet(level, below);
     const bool stairs = drop <= 24 && (is_stair(level, cell, cell + side_step(side + 2)) ||
                                        is_stair(level, below + step, below));
     return {.present = true,
@@ -96,7 +92,8 @@ EdgeTrim lip_edge(const Level& level, Cell cell, size_t side) {
 
 // Open ground that somebody can stand on and look up from.
 bool is_yard(const Level& level, Cell cell) {
-    return world_cell_is_under_sky(level, cell) && (level.sky != 1 || !has_liquid(level, cell));
+    return world_cell_is_under_sky(level, cell) &&
+           (level.sky != 1 || !world_cell_is_wet(level, cell));
 }
 
 bool is_seen_from_a_yard(const Level& level, Cell cell) {
@@ -356,7 +353,7 @@ Entry entry_at(const TrimEdges& trims, const std::vector<Entry>& table, Cell cel
 float level_drawn_floor(const Level& level, Cell cell) {
     const float floor = world_floor_at(level, cell);
     if (is_pit(level, cell)) return floor + (level.sky == 1 ? 1080.0f : 1328.0f);
-    const bool liquid = has_liquid(level, cell) && level.style[world_index(level, cell)] > 8;
+    const bool liquid = world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] > 8;
     return floor + (liquid ? 100.0f : 0.0f);
 }
 

@@ -211,10 +211,6 @@ const EdgeTable& table_of(const TrimEdges& edges, TrimFamily family) {
     return edges.lips;
 }
 
-bool has_liquid(const Level& level, Cell cell) {
-    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
-}
-
 // Neighbouring edges draw the same for the corner that they share.
 FrameEnd lip_end(const TrimPlace& place, const EdgeTrim& trim, size_t end, float more_reach) {
     const bool even = trim.material == TrimMaterial::steel || trim.material == TrimMaterial::stone;
@@ -252,7 +248,7 @@ TrimFrame lip_frame(const TrimPlace& place, TrimFamily family, const EdgeTrim& t
         frame.rough = &place.level;
     } else {
         frame.limit = 9.5f;
-        const bool over_liquid = has_liquid(place.level, place.cell + side_step(place.side));
+        const bool over_liquid = world_cell_is_wet(place.level, place.cell + side_step(place.side));
         if (over_liquid && trim.material != TrimMaterial::torn) {
             more_reach = 0.6f;
             frame.back = 0.5f;

@@ -120,8 +120,7 @@ void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, floa
         const Vec2 speed = front * act.speed.x + Vec2{-front.z, front.x} * act.speed.z;
         const Vec2 place = ground(camera.pos) + ahead * distance +
                            right * (SPACE * (float(i) - 3.5f)) - speed * moving;
-        marine.pos.x = place.x;
-        marine.pos.z = place.z;
+        marine.pos = at_height(place, marine.pos.y);
         marine.pos.y = level_floor_at(game.level, place) + EYE_HEIGHT - act.rise * moving;
         act.set(marine);
         marine.alive = to_go >= act.dead;

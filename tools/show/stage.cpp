@@ -79,8 +79,7 @@ ModelStage stage_open() {
     Player& marine = game.players[0];
     const Vec2 place = cell_centre(MARINE_CELL);
     marine.state = IN_PLAY;
-    marine.pos.x = place.x;
-    marine.pos.z = place.z;
+    marine.pos = at_height(place, marine.pos.y);
     marine.pos.y = level_floor_at(game.level, place) + EYE_HEIGHT;
     marine.yaw = 0;
     marine.gear.owned = 255;

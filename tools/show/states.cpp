@@ -62,8 +62,7 @@ void fall_together(Game& game, size_t marine, float ahead, float aside, float se
 
 void win(Game& game) {
     const Vec3 exit = game.level.exit.value_or(Vec3{});
-    game.players[0].pos.x = exit.x;
-    game.players[0].pos.z = exit.z;
+    game.players[0].pos = at_height(exit, game.players[0].pos.y);
     game.players[0].pos.y = exit.y + EYE_HEIGHT;
     game.boss_down = true;
     play(game, 7.1f);
