@@ -56,11 +56,7 @@ TEST(BakedLight, EachOpenFaceHasItsSamples) {
 }
 
 TEST(BakedLight, FallsWithDistanceAndStopsAtWalls) {
-    const Lamp lamp{
-        .pos = Vec3{96, 80, 96},
-          .colour = Vec3{1,  0.5f   },
-          .range = 160
-    };
+    const Lamp lamp{.pos = Vec3(96, 80, 96), .colour = Vec3(1, 0.5f), .range = 160};
     const Baked steady({lamp});
     const Vec3 below = steady.sample({1, 1}, 0, 2, 2);
     EXPECT_FLOAT_EQ(below.x, 0.78f * 0.25f * 0.95f);

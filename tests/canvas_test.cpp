@@ -59,20 +59,12 @@ TEST(Canvas, PanelTextHasBothAlphabets) {
 TEST(Canvas, AFullListKeepsTheStrongestLights) {
     Canvas canvas = canvas_new(1, 1);
     for (size_t i = 0; i < MAX_LIGHTS; ++i)
-        canvas_add_light(canvas, {.colour = Vec3{1}, .radius = i % 2 ? 50.0f : 100.0f});
+        canvas_add_light(canvas, {.colour = Vec3(1), .radius = i % 2 ? 50.0f : 100.0f});
     canvas_add_light(
         canvas,
-        {
-            .pos = Vec3{1 },
-              .colour = Vec3{ 0, 1},
-              .radius = 50
-    });  // no stronger than the weakest
-    canvas_add_light(canvas, {.pos = Vec3{2}, .radius = 500});     // black
-    canvas_add_light(canvas, {
-                                 .pos = Vec3{3    },
-                                   .colour = Vec3{ 0, 0, 0.6f},
-                                   .radius = 100
-    });
+        {.pos = Vec3(1), .colour = Vec3(0, 1), .radius = 50});  // no stronger than the weakest
+    canvas_add_light(canvas, {.pos = Vec3(2), .radius = 500});  // black
+    canvas_add_light(canvas, {.pos = Vec3(3), .colour = Vec3(0, 0, 0.6f), .radius = 100});
     ASSERT_EQ(canvas.lights.size(), MAX_LIGHTS);
     for (size_t i = 0; i < MAX_LIGHTS; ++i) EXPECT_EQ(canvas.lights[i].pos.x, i == 1 ? 3 : 0) << i;
 }

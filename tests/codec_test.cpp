@@ -42,7 +42,7 @@ Snapshot full_snapshot() {
     Snapshot snap;
     snap.pickups_taken = {1, 2};
     snap.drops = {
-        {.pos = Vec2{64.5f, 32}, .life = 20, .drop_id = 9, .kind = PickupKind::map}
+        {.pos = Vec2(64.5f, 32), .life = 20, .drop_id = 9, .kind = PickupKind::map}
     };
     snap.ending_block = {3};
     snap.stats_block = {4, 5, 6};
@@ -75,7 +75,7 @@ Snapshot full_snapshot() {
         {.text = "Ж 12", .seconds = 2.5f, .sequence = 300, .target = 2}
     };
     snap.burning_pools = {
-        {.pos = Vec3{1, -2, 3}, .age = 0.5f, .kind = MachineKind::serpent}
+        {.pos = Vec3(1, -2, 3), .age = 0.5f, .kind = MachineKind::serpent}
     };
 
     SnapMarine marine{
@@ -102,10 +102,7 @@ Snapshot full_snapshot() {
     marine.ammo = {1, 2, 3, 4, 5};
     snap.marines = {marine, {.state = IN_PLAY}};
 
-    SnapMachine machine{
-        .pos = Vec3{1, -2, 3},
-          .move_yaw = turn(-700), .health = 5000
-    };
+    SnapMachine machine{.pos = Vec3(1, -2, 3), .move_yaw = turn(-700), .health = 5000};
     machine.look_yaw = half_turn(-20);
     machine.head_yaw = half_turn(127);
     machine.aim_point = POINT;
@@ -125,10 +122,7 @@ Snapshot full_snapshot() {
         machine, {.kind = MachineKind::turret, .awake = true}
     };
 
-    SnapProjectile shot{
-        .age = 1.5f, .pos = Vec3{1, 2, 3 },
-             .dir = Vec3{1, 0, -1}
-    };
+    SnapProjectile shot{.age = 1.5f, .pos = Vec3(1, 2, 3), .dir = Vec3(1, 0, -1)};
     shot.input_seq = 40000;
     shot.type = ProjectileType::breath;
     shot.owner = 3;
@@ -195,7 +189,7 @@ TEST(Codec, WhatIsTooMuchIsCutOrHeld) {
         {.state = IN_PLAY, .bleed_out = 0.01f}
     };
     snap.machines = {
-        {.pos = Vec3{-3, -3}, .move_yaw = -0.1f}
+        {.pos = Vec3(-3, -3), .move_yaw = -0.1f}
     };
     snap.messages = {{.text = std::string(95, 'a') + "Ж"}};
     snap.titans = {{.ring_time = -0.5f}};
@@ -268,7 +262,7 @@ TEST(Codec, ItsBlocksAreReadAsTheyWereWritten) {
     game.level.loads = {
         {.timer = 2, .broken = 5, .state = LoadState::falling}
     };
-    game.level.meteors = {.rings = {{.pos = Vec3{64, 0, 32}, .size = 1.5f, .time = 1, .id = 999}}};
+    game.level.meteors = {.rings = {{.pos = Vec3(64, 0, 32), .size = 1.5f, .time = 1, .id = 999}}};
     game.level.eyes = {
         {.timer = 13, .aim_pitch = -PI / 2, .spot = 2, .state = EyeState::closed}
     };

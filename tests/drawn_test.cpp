@@ -78,16 +78,12 @@ TEST(Drawn, AMarinesShotLeavesTheMuzzleAndFindsItsPath) {
     };
     const auto place = [&](float flown, bool from_marine) {
         return shot_place(starts,
-                          {
-                              .pos = Vec3{flown, 45},
-                                .dir = Vec3{1    },
-                                .from_marine = from_marine
-        })
+                          {.pos = Vec3(flown, 45), .dir = Vec3(1), .from_marine = from_marine})
             .pos;
     };
     EXPECT_LT(length(place(18, true) - muzzle), 5);
-    EXPECT_EQ(place(18, false), (Vec3{18, 45, 0}));
-    EXPECT_EQ(place(320, true), (Vec3{320, 45, 0}));
+    EXPECT_EQ(place(18, false), (Vec3(18, 45, 0)));
+    EXPECT_EQ(place(320, true), (Vec3(320, 45, 0)));
 }
 
 TEST(Drawn, BeamsRunFromEndToEnd) {
@@ -114,10 +110,10 @@ TEST(Drawn, TheBeamOfALampEndsWhereItMeetsTheFloor) {
     Game game;
     game.level = level_from_map(".../.2./...");
     game.level.lamps = {
-        {.pos = Vec3{96, 150, 96},
-         .colour = Vec3{1},
+        {.pos = Vec3(96, 150, 96),
+         .colour = Vec3(1),
          .range = 900,
-         .aim = Vec3{0, -1},
+         .aim = Vec3(0, -1),
          .cone = 0.9f,
          .beam = LampBeam::shaft}
     };
@@ -149,7 +145,7 @@ TEST(Drawn, TheFloorWarnsWhereAShellComesDown) {
     game.level = level_from_map("...");
     const auto warning = [&](ProjectileType type, float age, float height) {
         game.projectiles = {
-            {.pos = Vec3{96, height, 32}, .dir = Vec3{0, -1}, .age = age, .type = type}
+            {.pos = Vec3(96, height, 32), .dir = Vec3(0, -1), .age = age, .type = type}
         };
         SpriteBuilder out;
         sprites_clear(out, view_along_x());
@@ -169,7 +165,7 @@ TEST(Drawn, DustShowsWhereLampsLightIt) {
     game.level = level_from_map("...../...../.....");
     const auto motes = [&](float lamp_x, float thickness) {
         game.level.lamps = {
-            {.pos = Vec3{lamp_x, 60, 96}, .colour = Vec3{2, 2, 2}}
+            {.pos = Vec3(lamp_x, 60, 96), .colour = Vec3(2, 2, 2)}
         };
         SpriteBuilder out;
         sprites_clear(out, view_along_x());

@@ -29,10 +29,7 @@ TEST(Hands, LeaveTheMiddleOfThePictureToWhoAttacks) {
     Game game = game_from_map("M......");
     Player& marine = game.players[0];
     const SceneView view{
-        .eye = marine.pos, .right = Vec3{0,  0, 1},
-             .up = Vec3{0, 1},
-             .forward = Vec3{1 }
-    };
+        .eye = marine.pos, .right = Vec3(0, 0, 1), .up = Vec3(0, 1), .forward = Vec3(1)};
     for (size_t slot = 0; slot < WEAPONS; ++slot) {
         marine.gear.weapon = slot;
         SceneCache cache;

@@ -6,13 +6,8 @@
 TEST(Kits, StandAsPostsInTheirCells) {
     Level level;
     level.width = level.height = 3;
-    level.kits.push_back({
-        .name = "kit_column", .pos = Vec3{64, 0, 96},
-             .yaw = 1, .scale = 1
-    });
-    level.kits.push_back({
-        .name = "kit_of_nobody", .pos = Vec3{64, 0, 96}
-    });
+    level.kits.push_back({.name = "kit_column", .pos = Vec3(64, 0, 96), .yaw = 1, .scale = 1});
+    level.kits.push_back({.name = "kit_of_nobody", .pos = Vec3(64, 0, 96)});
     level_derive_lists(level);
     ASSERT_FALSE(level.obstacles.empty());
     for (const KitObstacle& post : level.obstacles) {
@@ -47,17 +42,15 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
         {608, 1440, SpawnKind::grey  },
         {96,  32,   SpawnKind::brute }
     };
-    level.titans.push_back({
-        .pos = Vec2{4512, 736}
-    });
+    level.titans.push_back({.pos = Vec2(4512, 736)});
     level.doors.resize(2);
     level.doors[1].cells = {
         {21, 47}
     };
     level.lamps = {
-        {.pos = Vec3{600, 0, 1400}, .dark = true},
-        {.pos = Vec3{90, 0, 32},                         .dark = true},
-        {                                    }
+        {.pos = Vec3(600, 0, 1400), .dark = true},
+        {.pos = Vec3(90,          0, 32), .dark = true},
+        {    }
     };
     const DoorGuards good[] = {
         {0, {{9.5f, 22.5f}, {70.5f, 11.5f}}},

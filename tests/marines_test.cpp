@@ -42,10 +42,7 @@ TEST(Marines, HoldEveryWeaponInBothHandsAndPointItAtTheirTarget) {
             for (const float twist : {-1.0f, 0.0f, 1.0f}) {
                 SCOPED_TRACE(testing::Message()
                              << WEAPON_RIGS[slot] << " pitch " << pitch << " twist " << twist);
-                Player marine{
-                    .pos = Vec3{0, EYE_HEIGHT},
-                      .yaw = 0.4f, .pitch = pitch
-                };
+                Player marine{.pos = Vec3(0, EYE_HEIGHT), .yaw = 0.4f, .pitch = pitch};
                 marine.gear.weapon = slot;
                 const Vec3 way{std::cos(pitch) * std::cos(marine.yaw), std::sin(pitch),
                                std::cos(pitch) * std::sin(marine.yaw)};
@@ -57,7 +54,7 @@ TEST(Marines, HoldEveryWeaponInBothHandsAndPointItAtTheirTarget) {
                 EXPECT_LT(distance_to(weapon, held, posed_centre(rig, stance, "hand_r")), 5);
                 EXPECT_LT(distance_to(weapon, held, posed_centre(rig, stance, "hand_l")), 5);
                 const Vec3 sight = marine_model_point(stance, target) - held * muzzle;
-                const Vec3 barrel = held.rotation * Vec3{1, 0, 0};
+                const Vec3 barrel = held.rotation * Vec3(1, 0, 0);
                 EXPECT_GT(dot(barrel, sight) / length(sight), 0.998f);  // within 4 degrees
             }
         }
@@ -66,10 +63,7 @@ TEST(Marines, HoldEveryWeaponInBothHandsAndPointItAtTheirTarget) {
 
 TEST(Marines, LieOnTheFloorWhileTheyAreDown) {
     const Rig& rig = rig_of("marine");
-    const Player marine{
-        .pos = Vec3{0, EYE_HEIGHT},
-          .bleed_out = 10
-    };
+    const Player marine{.pos = Vec3(0, EYE_HEIGHT), .bleed_out = 10};
     for (const float time : {0.0f, 0.2f, 0.5f, 3.0f}) {
         const MarineStance stance = marine_stance({.downed_clock = time}, marine, rig, {}, {});
         float lowest = 1000;
@@ -89,9 +83,7 @@ TEST(Marines, StrideAsFarAsTheyAreSeenToGoInEveryFrameRate) {
         float clock = 0;
         for (float time = 0; time < 2; time += 1 / rate) {
             const float ticked = std::floor(time / TICK) * TICK;
-            const Player marine{
-                .pos = Vec3{SPEED * time, EYE_HEIGHT}
-            };
+            const Player marine{.pos = Vec3(SPEED * time, EYE_HEIGHT)};
             marine_anim_update(anim, marine, rig_of("marine"), 0, ticked - clock);
             clock = ticked;
         }

@@ -111,10 +111,7 @@ TEST(Menu, ANameIsTyped) {
 TEST(Menu, AMouseThatRestsWhileANameIsTypedChoosesNothing) {
     TestTitle title;
     title.enter("NAME");
-    const FrameInput resting{
-        .width = 1280, .height = 800, .mouse = Vec2{640, 330},
-                .active = true
-    };
+    const FrameInput resting{.width = 1280, .height = 800, .mouse = Vec2(640, 330), .active = true};
     title.step(resting);
     FrameInput enter = resting;
     enter.actions[size_t(Key::enter)] = true;
@@ -130,10 +127,10 @@ TEST(Menu, EscapeAndEnterGoOnWithAFightWhereverTheHiddenMouseHasWandered) {
     input.actions[size_t(Key::escape)] = true;
     title.step(input);
     input.actions = {};
-    input.mouse = Vec2{640, 500};
+    input.mouse = Vec2(640, 500);
     title.step(input);
     EXPECT_EQ(title.chosen(), "RESUME");
-    input.mouse = Vec2{640, 501};
+    input.mouse = Vec2(640, 501);
     title.step(input);
     EXPECT_NE(title.chosen(), "RESUME");
     title.press(Key::escape);
@@ -150,10 +147,7 @@ TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
     while (!title.chosen().starts_with("LOOK")) title.press(Key::down);
     // Held for a second, the key or the button that opens it would act again and again.
     const auto hold = [&](std::initializer_list<Key> keys) {
-        FrameInput input{
-            .width = 1280, .height = 800, .mouse = Vec2{100, 300},
-                    .active = true
-        };
+        FrameInput input{.width = 1280, .height = 800, .mouse = Vec2(100, 300), .active = true};
         for (const Key key : keys) input.actions[size_t(key)] = true;
         for (int i = 0; i < 100; ++i) {
             title.now = instant_after(title.now, 0.01);
@@ -175,11 +169,7 @@ TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
 
 TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
     const size_t items = menu_build_items({.page = MenuPage::sectors, .progress = 10}).size();
-    for (const Vec2 window : {
-             Vec2{1280, 800 },
-             {800,  600 },
-             {1920, 1080}
-    }) {
+    for (const Vec2 window : {Vec2(1280, 800), Vec2(800, 600), Vec2(1920, 1080)}) {
         std::set<size_t> rows;
         for (float y = 0; y < window.z; ++y) {
             if (const auto row = menu_pointer(window, {window.x / 2, y}, items).row)
@@ -202,10 +192,7 @@ TEST(Menu, SettingsAreChangedAndSaved) {
     EXPECT_EQ(look_load_file(folder.path / "style.txt").light[LOOK_EFFECTS], 90);
 
     // A click on the right half of the item above.
-    FrameInput click{
-        .width = 1280, .height = 800, .mouse = Vec2{700, 330},
-                .active = true
-    };
+    FrameInput click{.width = 1280, .height = 800, .mouse = Vec2(700, 330), .active = true};
     click.actions[size_t(Key::mouse_left)] = true;
     title.step(click, &look);
     EXPECT_EQ(title.chosen(), "MUSIC   -  110%  +");

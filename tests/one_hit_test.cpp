@@ -62,10 +62,7 @@ TEST(OneHit, EachPartTakesItsShare) {
         const auto zones = machine.parts.zone_health;
         const auto struck = zone < 0 ? std::nullopt : std::optional(size_t(zone));
         machine_break_part(game, 0, struck,
-                           {
-                               damage, machine_aim_point(machine), Vec2{0,  96},
-                                 Vec2{10, 0 }
-        });
+                           {damage, machine_aim_point(machine), Vec2(0, 96), Vec2(10, 0)});
         const std::string name = machine_display_name(machine) + " zone " + std::to_string(zone);
         EXPECT_EQ(health - machine.health, health_lost) << name;
         const size_t known = struck.value_or(0);
@@ -83,17 +80,11 @@ TEST(OneHit, PlatesTakeTheWholeHitAndFallOff) {
     const Rig& rig = *machine_rig(game, machine);
     const Vec3 plate = machine_part_points(rig, machine, rig.plates)[0];
     const int health = machine.health;
-    machine_break_part(game, 0,
-                       {
-    },
-                       {30, plate, Vec2{0, 96}});
+    machine_break_part(game, 0, {}, {30, plate, Vec2(0, 96)});
     EXPECT_EQ(machine.health, health);
     EXPECT_EQ(machine.parts.plates_lost, 1);
     EXPECT_TRUE(machine.awake);
-    machine_break_part(game, 0,
-                       {
-    },
-                       {30, plate, Vec2{0, 96}});
+    machine_break_part(game, 0, {}, {30, plate, Vec2(0, 96)});
     EXPECT_EQ(machine.health, health - 30) << "the bare spot is hit";
 }
 
@@ -117,10 +108,7 @@ TEST(OneHit, MachinesWithoutTheirLastGunBreakOffTheAttack) {
     machine_choose_attack(machine, 0);
     ASSERT_EQ(machine.state, MachineState::windup);
     machine.hurt.flinch_guard = 5;  // it is the loss that stops it, not the pain
-    machine_break_part(game, 0, 0,
-                       {
-                           28, machine_aim_point(machine), Vec2{0, 96}
-    });
+    machine_break_part(game, 0, 0, {28, machine_aim_point(machine), Vec2(0, 96)});
     EXPECT_EQ(machine.state, MachineState::ready);
     EXPECT_FALSE(attack_usable(machine, 0));
     EXPECT_TRUE(attack_usable(machine, 1)) << "it strikes with the broken arm";
@@ -132,42 +120,24 @@ TEST(OneHit, ShieldsAndArmourOfSomeKinds) {
     guard.deployed = true;
     guard.state = MachineState::hold;
     const int health = guard.health;
-    machine_take_damage(game, 0,
-                        {
-                            .damage = 50, .source = Vec2{0, guard.pos.z + 5}
-    });
+    machine_take_damage(game, 0, {.damage = 50, .source = Vec2(0, guard.pos.z + 5)});
     EXPECT_EQ(guard.health, health) << "from the front";
-    machine_take_damage(game, 0,
-                        {
-                            .damage = 50, .source = Vec2{1000, guard.pos.z}
-    });
+    machine_take_damage(game, 0, {.damage = 50, .source = Vec2(1000, guard.pos.z)});
     EXPECT_EQ(guard.health, health - 50) << "from behind";
 
     game = game_with(boss_voidtyrant, MachineRank::common);
     Machine& tyrant = game.machines[0];
-    machine_break_part(game, 0,
-                       {
-    },
-                       {40, machine_aim_point(tyrant), Vec2{0, 96}});
+    machine_break_part(game, 0, {}, {40, machine_aim_point(tyrant), Vec2(0, 96)});
     EXPECT_EQ(tyrant.health, 1200);
-    machine_break_part(game, 0,
-                       {
-    },
-                       {40, machine_aim_point(tyrant), Vec2{0, 96}});
+    machine_break_part(game, 0, {}, {40, machine_aim_point(tyrant), Vec2(0, 96)});
     EXPECT_GT(tyrant.parts.exposed_timer, 0) << "much fire opens it";
-    machine_break_part(game, 0, 2,
-                       {
-                           40, machine_aim_point(tyrant), Vec2{0, 96}
-    });
+    machine_break_part(game, 0, 2, {40, machine_aim_point(tyrant), Vec2(0, 96)});
     EXPECT_EQ(tyrant.health, 1150);
 }
 
 TEST(OneHit, LargeMachinesFallApartBeforeTheyAreGone) {
     Game game = game_with(turret, MachineRank::common);
-    machine_take_damage(game, 0,
-                        {
-                            .damage = 1000, .source = Vec2{0, 96}
-    });
+    machine_take_damage(game, 0, {.damage = 1000, .source = Vec2(0, 96)});
     int ticks = 0;
     for (; !game.machines.empty() && ticks < 1000 && !HasFailure(); ++ticks) {
         game.machines[0].death_time += TICK;

@@ -35,11 +35,7 @@ TEST(RenderLevel, IsLoadedOncePerSector) {
     game.level.liquid.resize(9);
     game.level.floor.resize(9, 0);
     game.level.ceil.resize(9, 160);
-    game.level.lamps.push_back({
-        .pos = Vec3{96,  150, 96},
-          .colour = Vec3{1},
-          .range = 300
-    });
+    game.level.lamps.push_back({.pos = Vec3(96, 150, 96), .colour = Vec3(1), .range = 300});
     render_level_update(*renderer, game);
     const gpu::Buffer vertices = renderer->level->vertices;
     render_level_update(*renderer, game);

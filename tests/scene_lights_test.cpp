@@ -14,11 +14,8 @@ Level row_of_cells(std::string_view row) {
     for (size_t x = 0; x < row.size(); ++x) {
         level.kind.push_back(row[x] == '#' ? CellKind::wall_1 : CellKind::open);
         if (row[x] != 'o') continue;
-        level.lamps.push_back({
-            .pos = Vec3{64 * float(x) + 32, 100, 32},
-              .colour = Vec3{1               },
-              .range = 600
-        });
+        level.lamps.push_back(
+            {.pos = Vec3(64 * float(x) + 32, 100, 32), .colour = Vec3(1), .range = 600});
     }
     level.style.resize(row.size());
     level.liquid.resize(row.size());

@@ -124,17 +124,14 @@ TEST(Shooting, AShotOpensASecretDoor) {
 }
 
 TEST(Shooting, AFistFeelsASecretDoorJustBeyondItsReach) {
-    for (const auto& [gap, is_felt] : {
-             std::pair{76.0f, true },
-             std::pair{90.0f, false}
-    }) {
+    for (const float gap : {76.0f, 90.0f}) {
         Game game = armed_game(FIST);
         game.level = level_from_map("############/#M.+.......#/############");
         Door& door = game.level.doors[0];
         door.secret = door.locked = true;
         game.players[0].pos.x = 3 * CELL_SIZE - gap;
         hold(game, true, 30);
-        EXPECT_EQ(door.locked, !is_felt) << gap;
+        EXPECT_EQ(door.locked, gap > 80) << gap;
         EXPECT_EQ(std::ranges::count(game.events, EventKind::fist_hit, &GameEvent::kind), 0) << gap;
     }
 }

@@ -100,7 +100,7 @@ TEST(World, BodiesNeedRoomAroundThem) {
     EXPECT_TRUE(world_circle_fits(level, {160, 160}, 14, 0, true)) << "through the door";
 
     level.props = {
-        {.pos = Vec2{96, 96}, .radius = 20, .height = 40}
+        {.pos = Vec2(96, 96), .radius = 20, .height = 40}
     };
     EXPECT_FALSE(world_circle_fits(level, {129, 96}, 14, 0, false));
     level.props[0].height = 24.5f;
@@ -164,9 +164,9 @@ TEST(World, PoolsSinkWhileTheyDrain) {
 TEST(World, CamerasStayInFrontOfWalls) {
     const Level level = level_from_map("#.....");
     const Vec3 body{160, 0, 32};
-    EXPECT_EQ(world_follow_camera(level, body, {260, 40, 32}), (Vec3{260, 40, 32}));
+    EXPECT_EQ(world_follow_camera(level, body, {260, 40, 32}), (Vec3(260, 40, 32)));
     // The wall begins 96 away; its first sample is at 100.
-    EXPECT_EQ(world_follow_camera(level, body, {40, 40, 32}), (Vec3{160 - 82, 40, 32}));
+    EXPECT_EQ(world_follow_camera(level, body, {40, 40, 32}), (Vec3(160 - 82, 40, 32)));
 }
 
 TEST(World, StormsReachTheOpenSkyBehindTheirFront) {
@@ -184,11 +184,7 @@ TEST(World, StormsReachTheOpenSkyBehindTheirFront) {
 }
 
 TEST(World, LoadsHangOnWhatIsLeftOfTheirSupports) {
-    DropLoad load{
-        .dir = Vec2{1   },
-          .pos = Vec3{ 0, 400},
-          .supports = 3, .broken = 0b010
-    };
+    DropLoad load{.dir = Vec2(1), .pos = Vec3(0, 400), .supports = 3, .broken = 0b010};
     const auto points = drop_load_support_points(load, 0);
     ASSERT_EQ(points.size(), 2u);
     EXPECT_EQ(points[1].support, 2u);

@@ -62,10 +62,7 @@ TEST(Zones, ArePlacedByTheRigAndHiddenWhenTheyAreLost) {
     const Rig* const rig = rig_find_loaded(rigs_shared(), "grey_armoured");
     ASSERT_TRUE(rig);
     constexpr float QUARTER = 1.5707964f;
-    Machine machine{
-        .pos = Vec3{100, 32, 200},
-          .yaw = QUARTER, .move_yaw = QUARTER
-    };
+    Machine machine{.pos = Vec3(100, 32, 200), .yaw = QUARTER, .move_yaw = QUARTER};
     const std::vector<ZonePoint> points = machine_zone_points(rig, machine);
     ASSERT_EQ(points.size(), 2);  // the weak spot lies behind the chest plate
     EXPECT_NEAR(points[0].point.x, 100, 3);

@@ -89,6 +89,10 @@ HudState hud_keep(HudState& hud) {
             .flash = hud.flash};
 }
 
+TitanFight titan_keep(TitanFight& titan) {
+    return {.rigs = std::move(titan.rigs)};
+}
+
 // A sector begins with a new game: of the old one is left what is named here, and nothing else.
 void sector_clear(Game& game) {
     Crew& crew = game.crew;
@@ -118,11 +122,11 @@ void sector_clear(Game& game) {
         .fog = std::move(game.fog),
         .is_predicted = game.is_predicted,
         .predict = std::move(game.predict),
-        .crew = {.loadout = std::move(crew.loadout),
+        .crew = { .loadout = std::move(crew.loadout),
                   .roster = std::move(crew.roster),
                   .entry_wait = crew.entry_wait,
                   .entry_state = crew.entry_state},
-        .titan = TitanFight{.rigs = std::move(game.titan.rigs)    },
+        .titan = titan_keep(game.titan),
         .hud = hud_keep(game.hud),
         .cheat = game.cheat,
     };

@@ -249,10 +249,7 @@ void read_chained(Level& level, EntityLine& line) {
 void read_storm(Level& level, EntityLine& line) {
     if (!level.storm) {
         const Vec2 size{float(level.width) * CELL_SIZE, float(level.height) * CELL_SIZE};
-        level.storm = {
-            .centre = Vec2{size.x / 2, size.z / 2},
-              .reach = 0.36f * length(size)
-        };
+        level.storm = {.centre = Vec2(size.x / 2, size.z / 2), .reach = 0.36f * length(size)};
     }
     level.storm->points.push_back(read_danger(line));
 }

@@ -55,13 +55,10 @@ Light lamp_light(const Game& game, size_t index) {
 Light own_torch(const Game& game, const SceneView& view, float slot) {
     const Player* marine = local_marine(game);
     const bool lit = marine && marine->alive && view.own_eyes;
-    return {
-        .pos = view.eye + 5 * view.forward - 11 * view.up - 9 * view.right,
-        .radius = 760,
-        .col = lit ? Vec3{2.6f,   2.35f, 1.95f}
-            : Vec3{     },
-        .slot = slot
-    };
+    return {.pos = view.eye + 5 * view.forward - 11 * view.up - 9 * view.right,
+            .radius = 760,
+            .col = lit ? Vec3(2.6f, 2.35f, 1.95f) : Vec3(),
+            .slot = slot};
 }
 
 void other_torches_push(const Game& game, const SceneView& view, std::vector<Light>& out) {
@@ -132,9 +129,9 @@ std::optional<Light> vault_light(const Level& level, Vec3 eye, float slot) {
     return Light{
         .pos = {nearest->pos.x, std::min(ceiling, nearest->pos.y + 300) - 8, nearest->pos.z},
         .radius = 640,
-        .col = 16 * vault_openness(*nearest) * Vec3{1,              0.97f,            0.9f                     },
+        .col = 16 * vault_openness(*nearest) * Vec3(1, 0.97f, 0.9f),
         .slot = slot,
-        .aim = {0,            -1,                0,                     0.88f              }
+        .aim = Vec4(0, -1, 0, 0.88f)
     };
 }
 

@@ -22,14 +22,9 @@ void dust_circle(std::vector<DustRequest>& out, const Level& level, Vec2 centre,
                  int count, float strength, float turn) {
     for (int i = 0; i < count; ++i) {
         const float angle = turn + TAU * float(i) / float(count);
-        const float x = centre.x + radius * std::cos(angle);
-        const float z = centre.z + radius * std::sin(angle);
-        out.push_back({
-            {x,  level_floor_at(level, {x, z}), z},
-            strength,
-            std::max(sky_exposure_at(level, {x, z                    }
-            ), 0.45f)
-        });
+        const Vec2 at = centre + Vec2{std::cos(angle), std::sin(angle)} * radius;
+        const float light = std::max(sky_exposure_at(level, at), 0.45f);
+        out.push_back({at_height(at, level_floor_at(level, at)), strength, light});
     }
 }
 
@@ -51,7 +46,7 @@ void fx_dust(FxState& state, const DustRequest& request) {
             .kind = FxKind::dust,
             .opacity = std::min(0.62f * light + 0.28f, 0.9f),
             .pos = request.point + off,
-            .vel = way * speed + Vec3{0,                    rise,                  0                    },
+            .vel = way * speed + Vec3(0, rise, 0),
             .size = size,
             .colour = {0.04f + 0.225f * sun, 0.037f + 0.091f * sun, 0.034f + 0.036f * sun},
             .life = (0.7f + 0.6f * fx_draw(state)) * (0.42f * std::pow(strength, 0.9f) + 0.22f) *

@@ -80,8 +80,7 @@ void door_dust(FxState& state, Cell cell, float floor) {
         .pos = {x,                       floor + 4 + 10 * fx_draw(state), z                      },
         .vel = {speed * std::cos(angle), 10 + 25 * fx_draw(state),        speed * std::sin(angle)},
         .size = 4 + 5 * fx_draw(state),
-        .colour = Vec3{1.3f,                    1.1f,                            1                      }
-          * grey,
+        .colour = Vec3(1.3f, 1.1f, 1) * grey,
         .life = 1 + 0.8f * fx_draw(state),
         .normal = UP
     });

@@ -156,8 +156,8 @@ std::optional<Ragdoll> body_fall(const MarineDrawEntry& entry, uint8_t id, const
     std::vector<PartMatrix> pose = stance.pose;
     for (PartMatrix& part : pose) part.translation *= MARINE_SCALE;
     const RagdollHit push{
-        .point = stance.position + Vec3{0,                          28.2f, 0                         },
-        .impulse = {-45 * std::cos(stance.yaw), 20,    -45 * std::sin(stance.yaw)}
+        .point = raised(stance.position, 28.2f),
+        .impulse = {-45 * std::cos(stance.yaw), 20, -45 * std::sin(stance.yaw)}
     };
     const RagdollStart start{.rig_name = named.name,
                              .pose = pose,
