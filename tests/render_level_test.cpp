@@ -40,9 +40,9 @@ TEST(RenderLevel, IsLoadedOncePerSector) {
     const gpu::Buffer vertices = renderer->level->vertices;
     render_level_update(*renderer, game);
     EXPECT_EQ(renderer->level->vertices, vertices);
-    game.level.index = 1;
+    game.visit = {.entry = 1, .map = 1};
     render_level_update(*renderer, game);
-    EXPECT_EQ(renderer->level->identity.key, 1);
+    EXPECT_EQ(renderer->level->map, 1);
     gpu::instance_process_events(renderer->card.instance);
     EXPECT_EQ(renderer_lost_reason(*renderer).value_or(""), "");
 }

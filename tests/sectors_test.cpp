@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "app/play.h"
+#include "enemies/damage.h"
 #include "game/shoulder.h"
 #include "levels/world.h"
 
@@ -32,6 +34,83 @@ TEST(Sectors, MarinesKeepWhatTheyCarryOnlyOnTheWayOn) {
     sector_restart(game);
     EXPECT_EQ(game.players[0].health, 100);
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 8);  // the weapon comes back with its first rounds
+}
+
+// From the fall of the boss to the first steps in the next sector.
+TEST(Sectors, AWonSectorLeadsOnWithWeaponsAndTotals) {
+    Game game = game_new(0);
+    game.ready_up.enabled = true;
+    game.cheat.no_harm = true;
+    Player& marine = game.players[0];
+    marine.health = 61;
+    marine.gear.owned |= 1 << RAILGUN;
+    marine.gear.ammo = {9, 0, 0, 0, 3};
+    marine.pos = *game.level.exit + Vec3{0, EYE_HEIGHT, 0};
+    const auto secrets = std::ranges::count_if(game.level.doors, &Door::secret);
+    const auto wait = [&](int seconds) {
+        for (int tick = 0; tick < 60 * seconds && game.level.index == 0; ++tick)
+            game_step(game, {}, {});
+    };
+    wait(1);
+    EXPECT_EQ(game.level.index, 0) << "the portal is shut";
+
+    const auto boss = std::ranges::find_if(
+        game.machines, [](const Machine& machine) { return is_boss_kind(machine.kind); });
+    ASSERT_NE(boss, game.machines.end());
+    game.harm.actor = 0;
+    machine_take_damage(game, size_t(boss - game.machines.begin()), {.damage = 100000});
+    wait(5);
+    ASSERT_EQ(game.level.index, 1);
+    EXPECT_FALSE(game.boss_down);
+    EXPECT_EQ(game.kills, 0);
+    EXPECT_EQ(game.players[0].health, 61);
+    EXPECT_TRUE(game.players[0].gear.owned >> RAILGUN & 1);
+    EXPECT_EQ(game.players[0].gear.ammo, (std::array{9, 0, 0, 0, 3}));
+    EXPECT_EQ(game.run.kills, 1);
+    EXPECT_EQ(game.run.secrets_total, secrets);
+    EXPECT_EQ(game.stats.run.at(0).counters[MarineStats::boss_kills], 1);
+    ASSERT_TRUE(game.stats.last_sector);
+    EXPECT_EQ(game.stats.last_sector->list.at(0).counters[MarineStats::boss_kills], 1);
+    EXPECT_TRUE(game.stats.sector.empty());
+    EXPECT_EQ(game.ready_up.state, 1);
+}
+
+TEST(Sectors, ARunThatBeginsInALaterCycleHasAllWeapons) {
+    const Game game = run_game_new({}, 3, 2);
+    const MarineGear& gear = game.players.at(0).gear;
+    EXPECT_EQ(gear.owned, 255);
+    for (size_t slot = SHOTGUN; slot < WEAPONS; ++slot) {
+        const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+        EXPECT_GE(gear.ammo[weapon.pool], weapon.found) << weapon.name;
+    }
+    EXPECT_EQ(run_game_new({}, 3).players.at(0).gear.owned, 3);
+}
+
+// Pictures and sounds drop what they keep; marines forget the map only when they leave it.
+TEST(Sectors, EveryEntryIsANewOneButNotEveryMap) {
+    Game game = game_new(0);
+    uint64_t seen = 0;
+    EXPECT_TRUE(sector_is_new(seen, game));
+    EXPECT_FALSE(sector_is_new(seen, game));
+    const uint64_t map = game.visit.map;
+    game.hud.hints.citadel_shown = 1;
+
+    sector_restart(game);
+    EXPECT_TRUE(sector_is_new(seen, game));
+    EXPECT_EQ(game.visit.map, map);
+    EXPECT_EQ(game.hud.hints.citadel_shown, 1);
+
+    sector_enter(game, level_generated(5, 1), true);
+    const uint64_t drawn = game.visit.map;
+    EXPECT_NE(drawn, map);
+    EXPECT_EQ(game.hud.hints.citadel_shown, 0);
+    sector_enter(game, level_generated(16, 1), true);
+    EXPECT_NE(game.visit.map, drawn) << "another seed, with the same number";
+
+    seen = game.visit.entry;
+    game = game_new(0);
+    EXPECT_TRUE(sector_is_new(seen, game));
+    EXPECT_NE(game.visit.map, map) << "another game";
 }
 
 TEST(Sectors, ANewCycleKeepsTheWeaponsAndSendsStrongerMachines) {

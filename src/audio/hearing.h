@@ -256,9 +256,8 @@ struct EarsState {
     std::vector<EndedFlight> ended_flights{};
     uint16_t flight_counter = 0;
     std::vector<TitanMemory> titans{};
-    bool built = false;
-    uint32_t sector = 0;
-    uint32_t rng = 0;  // seeded at its first use
+    uint64_t sector = 0;  // the entry that all this was heard in
+    uint32_t rng = 0;     // seeded at its first use
     float deafen = 0;
     float ring_cooldown = 0;
     uint32_t tick = 0;

@@ -200,6 +200,8 @@ struct MachineTactic {
     bool fallback_done = false;
 };
 
+constexpr uint8_t LAST_FORM = 6;
+
 // One machine. `machine_new` gives it the values of its kind.
 struct Machine {
     MachineKind kind = MachineKind::grey;

@@ -153,6 +153,7 @@ constexpr int FIRST_TITAN_CONTACT = 10000;   // on the radar
 
 struct Door {
     std::vector<Cell> cells{};
+    std::vector<Vec2> guards{};      // where its wardens stand at first
     std::vector<uint8_t> wardens{};  // 1..231 the n-th machine thing, then titans; all must fall
     float openness = 0;              // 0 shut .. 1 open; a rising closet door starts at 1
     float timer = 0;
@@ -410,6 +411,8 @@ struct CellLinks {
 struct LevelSeed {
     uint64_t seed = 0;
     uint32_t depth = 0;
+
+    bool operator==(const LevelSeed&) const = default;
 };
 
 struct Level {
@@ -421,7 +424,7 @@ struct Level {
     std::vector<float> floor{};
     std::vector<float> ceil{};
     std::vector<uint8_t> liquid{};   // 1 = liquid
-    std::vector<CellLinks> links{};  // by level_link_cells; may be empty
+    std::vector<CellLinks> links{};  // by level_finish; without it the queries search the lists
 
     std::vector<Thing> things{};
     std::vector<Door> doors{};

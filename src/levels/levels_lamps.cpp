@@ -75,6 +75,10 @@ void door_option(Door& door, EntityLine& line) {
         door.rise = line_has_more(line) && line_word(line) == "rise";
         door.openness = door.rise;
     }
+    if (option == "guard") {
+        do door.guards.push_back(line_point(line));
+        while (line_has_more(line));
+    }
     door.locked = door.secret || door.gate || (door.closet && !door.rise) || option == "locked" ||
                   option == "guard";
 }

@@ -30,9 +30,9 @@ constexpr auto BEAM_COLOURS = std::to_array<uint32_t>({
 });
 
 // What arrives can name more than its enumeration has: then it is the first entry.
-template <class Enum>
-void hold(Enum& value, Enum last) {
-    if (value > last) value = Enum{};
+template <class Kind>
+void hold(Kind& value, Kind last) {
+    if (value > last) value = Kind{};
 }
 
 void direction(auto& bytes, auto& value) {
@@ -131,6 +131,7 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     if constexpr (Bytes::READS) {
         hold(machine.kind, MachineKind::turret);
         hold(machine.rank, MachineRank::champion);
+        hold(machine.form, LAST_FORM);
     }
 }
 

@@ -279,7 +279,7 @@ std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) 
     const LevelGpu& level = *renderer.level;
     const FrameCamera& camera = view.camera;
     return scene_cells_in_sight(
-        level.blocks, level.heights, level.identity.width,
+        level.blocks, level.heights, level.width,
         {.eye = renderer.frame.view.eye, .yaw = camera.yaw, .half_angle = camera_half_fan(view)});
 }
 
@@ -287,7 +287,7 @@ std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) 
 void models_hide(RenderFrame& frame, const LevelGpu& level) {
     // What flies above a hidden cell may be seen all the same.
     const auto is_hidden = [&](Vec3 place) {
-        const auto cell = cell_number_at(level.identity, place);
+        const auto cell = cell_number_at(level, place);
         return cell && !frame.in_sight[*cell] && place.y < level.heights[*cell].high;
     };
     // The cells beside one in sight count as such, so four places stand for a ball of two cells.

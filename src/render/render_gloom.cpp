@@ -103,13 +103,11 @@ float darkness_of(float light, float gloom_at) {
 void darkness_follow(Darkness& darkness, float wanted, const Game& game) {
     constexpr float DELAY = 0.4f;
     const float span = game.clock - darkness.clock;
-    const int sector = int(game.level.index);
-    const bool goes_on = darkness.sector == sector && span >= 0 && span < 0.5f;
+    const bool goes_on = !sector_is_new(darkness.sector, game) && span >= 0 && span < 0.5f;
     const float share = goes_on ? 1 - std::exp(-span / DELAY) : 1;
     darkness.first_stage = mix(darkness.first_stage, wanted, share);
     darkness.share = mix(darkness.share, darkness.first_stage, share);
     darkness.clock = game.clock;
-    darkness.sector = sector;
 }
 
 }  // namespace

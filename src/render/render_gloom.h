@@ -7,9 +7,9 @@ struct Renderer;
 struct Darkness {
     float share = 0;  // 0 lit, 1 dark
     float first_stage = 0;
-    float light = 2;   // that was measured last
-    float clock = -1;  // of the game, at that moment
-    int sector = -1;   // none yet
+    float light = 2;      // that was measured last
+    float clock = -1;     // of the game, at that moment
+    uint64_t sector = 0;  // the entry, at that moment
 };
 
 // Before each picture: bounced light follows the lamps, then the darkness the marine.

@@ -1,7 +1,6 @@
 #include "render/render_level.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "base/numbers.h"
 #include "base/parallel.h"
@@ -17,23 +16,10 @@ namespace {
 
 using gpu::BufferUsage;
 
-constexpr uint32_t REBUILD = UINT32_MAX;  // the key of no sector
-constexpr size_t MOVING_LIGHTS = 32;      // of a frame, besides the lamps
+constexpr size_t MOVING_LIGHTS = 32;  // of a frame, besides the lamps
 constexpr size_t LEAST_LIGHTS = 160;
 constexpr size_t SPARE_SHADOWS = 3;  // for lights that move
 constexpr uint32_t ICON_SIDE = 64;
-
-// Generated sectors are told apart by what they were drawn from.
-uint32_t level_key(const Level& level) {
-    if (!level.seed) return level.index;
-    const auto [seed, depth] = *level.seed;
-    return (std::rotl(uint32_t(seed), 5) ^ uint32_t(seed >> 32) ^ depth << 24 ^ level.index) |
-           1u << 31;
-}
-
-LevelIdentity level_identity(const Level& level) {
-    return {level_key(level), level.width, level.height, level.lamps.size()};
-}
 
 std::vector<float> lift_travels(const Level& level) {
     std::vector<float> travels;
@@ -96,7 +82,7 @@ void lifts_update(LevelGpu& out, const RenderDevice& card, const Level& level) {
     if (fits)
         lift_shadows_forget(out, level);
     else
-        out.identity.key = REBUILD;
+        out.map.reset();
 }
 
 // --- When a sector is entered ---
@@ -289,7 +275,11 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
     std::vector<Vec3> means;
     for (const StationTexture& texture : station) means.push_back(mean_colour(texture));
 
-    LevelGpu out{.identity = level_identity(level), .has_pools = !level.pools.empty()};
+    LevelGpu out{.map = game.visit.map,
+                 .width = level.width,
+                 .height = level.height,
+                 .lamps = level.lamps.size(),
+                 .has_pools = !level.pools.empty()};
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
     out.heights = cell_heights(out.mesh, level);
     out.blocks = scene_sight_blocks(level);
@@ -311,7 +301,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
 
 }  // namespace
 
-std::optional<size_t> cell_number_at(const LevelIdentity& level, Vec3 point) {
+std::optional<size_t> cell_number_at(const LevelGpu& level, Vec3 point) {
     const size_t x = truncate_to<uint32_t>(point.x / CELL_SIZE);
     const size_t z = truncate_to<uint32_t>(point.z / CELL_SIZE);
     if (x >= level.width || z >= level.height) return {};
@@ -331,7 +321,7 @@ ShadowAtlasSize shadow_atlas_size(size_t lamps) {
 
 LevelGpu level_gpu_bare(const Renderer& renderer) {
     const RenderDevice& card = renderer.card;
-    LevelGpu out{.identity = {.key = REBUILD}};
+    LevelGpu out;
     out.lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(Light));
     out.cell_lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(uint32_t));
     out.shadow_atlas = gpu_target_make(card.device, 1, 1, gpu::TextureFormat::depth16unorm);
@@ -344,8 +334,7 @@ LevelGpu level_gpu_bare(const Renderer& renderer) {
 
 void render_level_update(Renderer& renderer, const Game& game) {
     std::optional<LevelGpu>& level = renderer.level;
-    const LevelIdentity identity = level_identity(game.level);
-    if (level && level->identity == identity) lifts_update(*level, renderer.card, game.level);
-    if (level && level->identity == identity) return;
+    if (level && level->map == game.visit.map) lifts_update(*level, renderer.card, game.level);
+    if (level && level->map == game.visit.map) return;
     level = level_gpu_make(renderer, game);
 }

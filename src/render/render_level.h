@@ -22,21 +22,12 @@ struct ShadowTileState {
     uint64_t frame = 0;    // in which it was drawn
 };
 
-// What makes two sectors the same for the card.
-struct LevelIdentity {
-    uint32_t key = 0;
+// All that depends on the map alone.
+struct LevelGpu {
+    std::optional<uint64_t> map{};  // of the game's visit; none when all this is to be made again
     size_t width = 0;
     size_t height = 0;
     size_t lamps = 0;
-
-    bool operator==(const LevelIdentity&) const = default;
-};
-// The number of the cell around a point; none outside of the sector.
-std::optional<size_t> cell_number_at(const LevelIdentity& level, Vec3 point);
-
-// All that depends on the sector alone.
-struct LevelGpu {
-    LevelIdentity identity{};
     WorldMesh mesh{};
     std::vector<CellHeights> heights{};  // by cell, wherever its lift stands
     std::vector<float> blocks{};         // by cell, what nobody sees through
@@ -65,6 +56,9 @@ struct LevelGpu {
 
     gpu::Held<gpu::BindGroup> group{};  // everything that the scene's shaders read
 };
+
+// The number of the cell around a point; none outside of the sector.
+std::optional<size_t> cell_number_at(const LevelGpu& level, Vec3 point);
 
 // The largest tiles with which the windows of all lamps, and of a few lights that move, fit.
 struct ShadowAtlasSize {

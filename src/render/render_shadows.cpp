@@ -45,12 +45,12 @@ std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_
     const auto cell = [](float at, size_t cells) {
         return clamp(floor_to<int>(at / CELL_SIZE), 0, int(cells) - 1);
     };
-    const auto& [key, width, height, lamps] = level.identity;
+    const size_t width = level.width;
     std::vector<DrawRun> runs;
     const int x0 = cell(light.pos.x - light.radius, width);
     const int x1 = cell(light.pos.x + light.radius, width);
-    const int z1 = cell(light.pos.z + light.radius, height);
-    for (int z = cell(light.pos.z - light.radius, height); z <= z1; ++z) {
+    const int z1 = cell(light.pos.z + light.radius, level.height);
+    for (int z = cell(light.pos.z - light.radius, level.height); z <= z1; ++z) {
         for (int x = x0; x <= x1; ++x) {
             const size_t i = size_t(z) * width + size_t(x);
             if (!in_sight.empty() && !in_sight[i]) continue;
@@ -65,10 +65,10 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Sha
     const LevelGpu& level = *renderer.level;
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    if (face.light >= level.identity.lamps) {
+    if (face.light >= level.lamps) {
         // Whatever stands between the torch and what it lights is itself in sight.
         const RenderFrame& frame = renderer.frame;
-        const bool is_torch = face.light == level.identity.lamps;
+        const bool is_torch = face.light == level.lamps;
         runs_draw(pass, world_seen(level, frame.lights[face.light], face.side,
                                    is_torch ? frame.in_sight : std::span<const uint8_t>{}));
         return;
@@ -125,8 +125,8 @@ void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     caster_set(renderer, pass, renderer.frame.shadows.faces.size());
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    runs_draw(pass, scene_cull_cell_ranges(renderer.sun.matrix, level.identity.width,
-                                           level.mesh.cells, level.heights));
+    runs_draw(pass, scene_cull_cell_ranges(renderer.sun.matrix, level.width, level.mesh.cells,
+                                           level.heights));
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
     for (const DrawItem& item : renderer.frame.models.draws) {
         if (item.radius > 0)

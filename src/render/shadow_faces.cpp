@@ -68,7 +68,7 @@ std::vector<Obstacle> obstacles_of(const RenderFrame& frame) {
 
 bool lamp_sees_cell_of(const LevelGpu& level, size_t lamp, Vec3 point) {
     const std::vector<uint8_t>& seen = level.lamps_of_cells.visibility[lamp];
-    const auto cell = cell_number_at(level.identity, point);
+    const auto cell = cell_number_at(level, point);
     return cell && seen[*cell];
 }
 
@@ -91,10 +91,10 @@ uint64_t content_add(uint64_t sum, uint64_t value) {
 // By lamp, whether it shines on anything in the picture.
 std::vector<uint8_t> lamps_in_sight(const LevelGpu& level,
                                     std::span<const VisibleCell> visible_cells) {
-    std::vector<uint8_t> out(level.identity.lamps);
+    std::vector<uint8_t> out(level.lamps);
     const std::vector<uint32_t>& lists = level.lamps_of_cells.lists;
     for (const VisibleCell& cell : visible_cells) {
-        const size_t head = 2 * (size_t(cell.z) * level.identity.width + size_t(cell.x));
+        const size_t head = 2 * (size_t(cell.z) * level.width + size_t(cell.x));
         for (uint32_t i = 0; i < lists[head + 1]; ++i) out[lists[lists[head] + i]] = 1;
     }
     return out;
@@ -163,7 +163,7 @@ void face_consider(FaceChoice& choice, uint32_t number, uint32_t side, bool is_l
 
 void light_consider(FaceChoice& choice, uint32_t number, bool is_lamp) {
     const RenderFrame& frame = choice.renderer.frame;
-    const bool is_torch = number == choice.renderer.level->identity.lamps;
+    const bool is_torch = number == choice.renderer.level->lamps;
     near_obstacles_find(choice, frame.lights[number], is_lamp);
     for (uint32_t side = 0; side < SIDES; ++side) {
         if (is_torch && !torch_meets(frame.view.forward, WINDOWS[side])) continue;
@@ -193,7 +193,7 @@ void faces_cut(std::vector<ShadowFace>& faces, size_t budget) {
 // them at once; the others take turns, one in a frame, so that a sector begins without delay.
 std::vector<uint8_t> new_lamps_choose(const LevelGpu& level, const RenderFrame& frame,
                                       std::vector<uint8_t> seen) {
-    std::vector<uint8_t> out(level.identity.lamps);
+    std::vector<uint8_t> out(level.lamps);
     const std::vector<uint32_t>& lists = level.lamps_of_cells.lists;
     for (size_t cell = 0; cell < frame.in_sight.size(); ++cell) {
         if (!frame.in_sight[cell]) continue;
@@ -220,7 +220,7 @@ ShadowFaces shadow_faces_choose(const Renderer& renderer,
     FaceChoice choice{.renderer = renderer, .obstacles = obstacles_of(renderer.frame)};
     for (uint32_t i = 0; i < lights.size(); ++i) {
         if (lights[i].slot < 0 || is_off(lights[i])) continue;
-        const bool is_lamp = i < level.identity.lamps;
+        const bool is_lamp = i < level.lamps;
         const bool is_new = is_lamp && new_lamps[i];
         if (is_new && in_sight[i] && budget > 0) budget = std::max(budget, FIRST_SIGHT_BUDGET);
         if (is_lamp && !is_new && (!in_sight[i] || !lamp_is_drawn(level, i))) continue;
