@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 struct Game;
 struct Renderer;
 
