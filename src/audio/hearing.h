@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "audio/sound_table.h"
 #include "base/vectors.h"
 #include "game/kit_clips.h"
 #include "levels/levels.h"
@@ -25,7 +26,7 @@ struct HeardSound {
     float pitch = 1;
     float delay = 0;       // of one-shots, seconds
     uint32_t emitter = 0;  // of loops
-    uint8_t sound = 0;
+    Sound sound{};
 };
 
 struct LoopCandidate {
@@ -164,7 +165,7 @@ struct TitanMemory {
 struct HeardHit {
     Vec3 pos{};
     uint32_t count = 0;
-    uint8_t sound = 0;
+    Sound sound{};
     float pitch = 1;
 };
 
@@ -181,7 +182,7 @@ struct EventMark {
 struct SoundSource {
     std::optional<size_t> prop{};
     Vec3 point{};
-    uint8_t sound = 0;
+    Sound sound{};
 };
 
 struct DoorMemory {
