@@ -46,27 +46,12 @@ float& current_cooldown(Machine& machine) {
     return attack.cooldowns[std::min(size_t(attack.index), attack.cooldowns.size() - 1)];
 }
 
-bool zone_is_broken(const Machine& machine, size_t zone) {
-    return machine.parts.broken_zones >> zone & 1;
-}
-
 // What the attack needs besides its gun.
 bool attack_has_means(const Machine& machine, const MachineAttack& attack) {
-    const bool gardener = machine.kind == MachineKind::gardener;
-    switch (attack.kind) {
-        case AttackKind::volley:
-        case AttackKind::pods:
-            return !(gardener && zone_is_broken(machine, 3) && zone_is_broken(machine, 4));
-        case AttackKind::brood:
-            return machine.attack.brood_count < BROOD_LIMIT &&
-                   !(zone_is_broken(machine, 0) && zone_is_broken(machine, 1));
-        case AttackKind::beam:
-            return !(gardener && zone_is_broken(machine, 0));
-        case AttackKind::mend:
-            return machine.attack.mend_target != 0;
-        default:
-            return true;
-    }
+    const int whole = ~machine.parts.broken_zones & attack.lost_with;
+    if (attack.lost_with != 0 && whole == 0) return false;
+    if (attack.kind == AttackKind::brood) return machine.attack.brood_count < BROOD_LIMIT;
+    return attack.kind != AttackKind::mend || machine.attack.mend_target != 0;
 }
 
 // Only close attacks go without the squad's leave to shoot.
