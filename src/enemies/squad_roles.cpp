@@ -14,23 +14,21 @@ bool fights(const Machine& machine) {
 }
 
 struct RushGroup {
-    std::array<MachineKind, 2> kinds;
+    Trait member;
     std::array<int, 6> by_sector;
     bool leaps;
 };
 constexpr RushGroup LIGHT{
-    {MachineKind::grey, MachineKind::stalker},
-    { 2, 2, 3, 3, 3, 3},
-    true
+    .member = Trait::light_rusher, .by_sector = {2, 2, 3, 3, 3, 3},
+         .leaps = true
 };
 constexpr RushGroup HEAVY{
-    {MachineKind::brute, MachineKind::brute},
-    { 1, 1, 1, 2, 2, 2},
-    false
+    .member = Trait::heavy_rusher, .by_sector = {1, 1, 1, 2, 2, 2},
+         .leaps = false
 };
 
 bool belongs(const RushGroup& group, const Machine& machine) {
-    return std::ranges::find(group.kinds, machine.kind) != group.kinds.end();
+    return has_trait(machine.kind, group.member);
 }
 
 bool may_rush(const RushGroup& group, const Machine& machine) {
@@ -123,11 +121,8 @@ void rush_roles_step(Game& game, const RushGroup& group) {
 }
 
 bool can_spot(const Machine& machine) {
-    using enum MachineKind;
-    const MachineKind kind = machine.kind;
-    const bool shoots = kind == warrior || kind == spitter || kind == warlock || kind == loader;
-    return shoots && fights(machine) && !machine.closed &&
-           !gun_zones_broken(kind, machine.parts.broken_zones);
+    return has_trait(machine.kind, Trait::takes_cover) && fights(machine) && !machine.closed &&
+           !gun_zones_broken(machine.kind, machine.parts.broken_zones);
 }
 
 Machine* spotter_find(Game& game) {
