@@ -60,7 +60,7 @@ float ground_distance_squared(float x0, float z0, float x1, float z1) {
 }
 
 bool door_blocks_point(const Door& door, Vec2 at) {
-    if (door.openness >= 0.995f) return false;
+    if (door.openness >= DOOR_GONE) return false;
     if (door.secret) return door.openness < DOOR_OPEN;
     const DoorSpan span = door_span(door);
     const float across = door.axis ? at.x : at.z;
@@ -203,7 +203,6 @@ bool world_cell_is_free(const Level& level, Cell cell) {
 }
 
 bool world_cell_is_under_sky(const Level& level, Cell cell) {
-    constexpr float OPEN_SKY = 520;  // a lower ceiling is a roof
     return level.outdoor && world_cell_is_open(level, cell) &&
            level.ceil[world_index(level, cell)] >= OPEN_SKY;
 }
@@ -244,10 +243,9 @@ float world_cell_ceiling_top(const Level& level, Cell cell) {
 }
 
 uint8_t level_wall_style(const Level& level, Cell cell) {
-    constexpr uint8_t LIQUID_STYLE = 9;  // the first of them
     if (!world_has_cell(level, cell)) return 0;
     const uint8_t own = level.style[world_index(level, cell)];
-    if (own < LIQUID_STYLE) return own;
+    if (own < FIRST_LIQUID_STYLE) return own;
     for (int far = 1; far <= 7; ++far) {
         for (const Cell side : {
                  Cell{far,  0   },
@@ -258,7 +256,7 @@ uint8_t level_wall_style(const Level& level, Cell cell) {
             const Cell other{cell.x + side.x, cell.z + side.z};
             if (!world_cell_is_open(level, other)) continue;
             const size_t index = world_index(level, other);
-            if (!level.liquid[index] && level.style[index] < LIQUID_STYLE)
+            if (!level.liquid[index] && level.style[index] < FIRST_LIQUID_STYLE)
                 return level.style[index];
         }
     }

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/shots.h"
 #include "levels/world.h"
 #include "render_scene/sprites_build.h"
 
@@ -31,9 +32,9 @@ const LandingRing* landing_ring(ProjectileType type) {
 
 // 0 when it has just been fired, 1 at the floor.
 float closeness(const Projectile& shell, float floor) {
-    constexpr float WARNING_TIME = 1.3f;
-    const float to_go = std::max({WARNING_TIME - shell.age, (shell.pos.y - floor) / 720, 0.0f});
-    return clamp(1 - to_go / WARNING_TIME, 0, 1);
+    const float fall = (shell.pos.y - floor) / shot_row(shell.type).speed;
+    const float to_go = std::max({SKY_SHOT_WARNING - shell.age, fall, 0.0f});
+    return clamp(1 - to_go / SKY_SHOT_WARNING, 0, 1);
 }
 
 SpriteKind ring_kind(const Projectile& shell, float radius) {
