@@ -15,6 +15,9 @@ void meteor_shower_step(Game& game);
 // Advances the meteors by a tick and gives those that strike in it.
 std::vector<StormRing> storm_step(MeteorField& meteors);
 
+// Where the rock of that ring is in its last second in the air.
+Vec3 meteor_rock(const StormRing& ring);
+
 // Loads that have come to rest become floor.
 void drop_loads_land(Game& game);
 

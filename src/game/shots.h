@@ -68,6 +68,12 @@ constexpr bool comes_from_sky(ProjectileType type) {
     return type == ProjectileType::falling_shell || type == ProjectileType::falling_acid;
 }
 
+// How soon such a shot strikes the floor at that height: 0 just launched .. 1 now.
+float sky_shot_closeness(const Projectile& shot, float floor);
+
+// Whether it comes down already.
+bool sky_shot_falls(const Projectile& shot, float floor);
+
 // Of shots that fall, in units a second squared.
 constexpr float SHOT_GRAVITY = 620;
 

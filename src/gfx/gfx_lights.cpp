@@ -141,12 +141,10 @@ constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
 // Grows on the ground where the shot will come down.
 void falling_shot_light(View& view, const Game& game, const Projectile& shot, Vec3 colour) {
     const float floor = level_floor_at(game.level, ground(shot.pos));
-    const float fall = (shot.pos.y - floor) / shot_row(shot.type).speed;  // seconds to the ground
-    const float wait = SKY_SHOT_WARNING - shot.age;
-    const float near = 1 - std::max({wait, fall, 0.0f}) / SKY_SHOT_WARNING;
+    const float near = sky_shot_closeness(shot, floor);
     const float pulse = 0.25f * sine((14 * near + 8) * game.clock) + 0.75f;
     light_add(view, at_height(shot.pos, floor + 26), colour * ((0.7f * near + 0.5f) * pulse), 170);
-    if (fall + 0.08f >= wait) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
+    if (sky_shot_falls(shot, floor)) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
 }
 
 ShotLight shot_light(const Projectile& shot, float clock) {

@@ -8,6 +8,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "game/hazards.h"
 #include "game/vaults.h"
 #include "render/render.h"
 #include "render_scene/lamps_now.h"
@@ -83,12 +84,8 @@ void other_torches_push(const Game& game, const SceneView& view, std::vector<Lig
 std::optional<Light> meteor_light(const StormRing& ring, float clock) {
     if (ring.time < 0.8f) return {};
     if (ring.time <= METEOR_WARNING) {
-        const float left = METEOR_WARNING - ring.time;
-        const float up = 2600 * left * left;
-        const Vec3 rock{ring.pos.x - 0.7f * up * std::cos(ring.turn), ring.pos.y + up + 12,
-                        ring.pos.z - 0.7f * up * std::sin(ring.turn)};
         return Light{
-            .pos = rock, .radius = 520 * ring.size, .col = {3.2f, 1.3f, 0.4f}
+            .pos = meteor_rock(ring), .radius = 520 * ring.size, .col = {3.2f, 1.3f, 0.4f}
         };
     }
     const float left = 1 - (ring.time - METEOR_WARNING) / 6;

@@ -18,9 +18,8 @@ const MarineAimRay* aim_ray_of(const SceneView& view, uint8_t id) {
 }  // namespace
 
 bool shot_waits_in_sky(const Level& level, const Projectile& shot) {
-    if (!comes_from_sky(shot.type)) return false;
-    const float height = shot.pos.y - level_floor_at(level, ground(shot.pos));
-    return height / shot_row(shot.type).speed + 0.08f < SKY_SHOT_WARNING - shot.age;
+    return comes_from_sky(shot.type) &&
+           !sky_shot_falls(shot, level_floor_at(level, ground(shot.pos)));
 }
 
 ShotStarts shot_starts(const Game& game, const SceneView& view,
