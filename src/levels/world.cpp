@@ -478,7 +478,7 @@ StormExposure storm_exposure_at(const Storm& storm, Vec2 at) {
     const auto ramp = [](float value) { return smooth(clamp(value, 0, 1)); };
     const float along =
         dot(heading_direction(storm.heading), {at.x - storm.centre.x, at.z - storm.centre.z});
-    const float ahead = along - (230 * storm.front - 2530 - storm.reach);  // of the front line
+    const float ahead = along - storm_front_line(storm);
     const float arrived = ramp((40 - ahead) / 280);
     const float band = ramp((ahead + 2100) / 600);
     float strength = 0.6f;

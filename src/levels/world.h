@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "base/numbers.h"
@@ -134,6 +135,11 @@ Vec3 world_camera_clip(const Level& level, Vec3 eye, Vec3 wanted);
 
 // --- Sandstorm
 
+// The front, as a distance from the storm's centre along its heading.
+constexpr float storm_front_line(const Storm& storm) {
+    return 230 * storm.front - 2530 - storm.reach;
+}
+
 struct StormExposure {
     float exposure = 0;  // 0 sheltered .. 1
     float band = 0;      // 0..1, fades out far behind the front
@@ -183,14 +189,14 @@ struct SupportPoint {
 };
 std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float time);
 
-// How a slab of two or more cells stands: where it turns, the way in which it falls, how far it is
-// raised.
+// How a slab stands: where it turns, the way in which it falls, how far it is raised.
 struct SlabHinge {
     Vec2 point{};
     Vec2 direction{};
     float angle = 0;
 };
-SlabHinge slab_hinge(const CellSet& slab);
+// None for a slab of one cell: it has no way to fall.
+std::optional<SlabHinge> slab_hinge(const CellSet& slab);
 
 // The prop that holds up a slab, and the slab's free end.
 struct SpanStrut {

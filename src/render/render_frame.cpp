@@ -177,7 +177,7 @@ void storm_fill(FrameUniform& out, const Game& game) {
     out.quality.z = here > 0 ? here : above;
     out.flow.w = storm.heading;
     if (storm.front < 0) return;
-    const float front = 230 * storm.front - 2530 - storm.reach;
+    const float front = storm_front_line(storm);
     const float ahead = (marine->pos.x - storm.centre.x) * std::cos(storm.heading) +
                         (marine->pos.z - storm.centre.z) * std::sin(storm.heading) - front;
     const float outside = std::max({ahead, -BAND - ahead, 0.0f});
