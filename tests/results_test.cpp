@@ -73,6 +73,6 @@ TEST(SectorCard, TheGoalNamesAGiantOnlyWhereOneStands) {
     Game game = game_from_map("M..g");
     game.level.brief.clear();
     EXPECT_EQ(sector_card_build(game).goal, "FIND THE WAY TO THE PORTAL");
-    game.machines[0].kind = MachineKind::overlord;
+    game.machines[0].kind = MachineKind::boss_overlord;
     EXPECT_EQ(sector_card_build(game).goal, "DESTROY THE OVERLORD - THE PORTAL OPENS");
 }
