@@ -13,6 +13,7 @@
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"
 #include "enemies/zones.h"
+#include "game/acting.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
@@ -36,7 +37,7 @@ void body_contact_step(Game& game, size_t marine) {
         const bool hurts =
             before == 0 || std::floor(clock / INTERVAL) != std::floor(before / INTERVAL);
         if (!touches || !hurts) continue;
-        game.harm.attacker_kind = machine.kind;
+        const Acting acting(game, {.machine = machine.kind});
         player_take_damage(game, marine, 6);
         if (marine == game.local_index) game_set_hud_text(game, "CRUSHED", 0.6f);
     }

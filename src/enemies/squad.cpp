@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/tactics.h"
+#include "game/acting.h"
 #include "levels/world.h"
 
 namespace {
@@ -150,9 +151,10 @@ void request_carry_out(Game& game, const MachineRequest& request) {
     const MachineKind kind = game.machines[request.machine].kind;
     const float scale = machine_scale(game.machines[request.machine]);
     const size_t count = game.projectiles.size();
-    game.harm.attacker_kind = kind;
-    run_machine_request(game, request);
-    game.harm.attacker_kind = MachineKind::none;
+    {
+        const Acting acting(game, {.machine = kind});
+        run_machine_request(game, request);
+    }
     for (size_t i = count; i < game.projectiles.size(); ++i) {
         game.projectiles[i].source_kind = kind;
         game.projectiles[i].impact_scale = scale;

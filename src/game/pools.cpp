@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/acting.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "levels/world.h"
@@ -66,7 +67,7 @@ void burning_pools_step(Game& game) {
         const auto pool = std::ranges::find_if(
             game.burning_pools, [&](const BurningPool& each) { return burns_now(each, marine); });
         if (pool == game.burning_pools.end() || !marine.alive) continue;
-        game.harm.attacker_kind = pool->kind;
+        const Acting acting(game, {.machine = pool->kind});
         player_take_hazard_damage(game, i, pool->kind == MachineKind::serpent ? 5 : 3);
     }
     for (BurningPool& pool : game.burning_pools) pool.age += TICK;

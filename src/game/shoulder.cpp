@@ -13,6 +13,7 @@
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
 #include "enemies/snake_hits.h"
+#include "game/acting.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
@@ -214,11 +215,11 @@ void shoulder_weapon_step(Game& game, size_t index, bool trigger) {
     const ShoulderKind kind = shoulder_kind(game.cycle);
     const auto side = shoulder_timer_step(marine, kind, trigger);
     if (!side) return;
-    game.harm.actor = marine.id;
-    game.harm.actor_weapon = SHOULDER_WEAPON;
+    const Acting acting(
+        game,
+        {.marine = marine.id, .weapon = SHOULDER_WEAPON, .input_seq = game.harm.actor_input_seq});
     stats_add_shot(game, marine.id);
     shoulder_fire(game, index, kind, *side);
-    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }
 
 ShoulderMuzzle shoulder_muzzle(const Game& game, size_t index, float side) {

@@ -13,6 +13,7 @@
 #include "enemies/kinds.h"
 #include "enemies/parts.h"
 #include "enemies/snake_hits.h"
+#include "game/acting.h"
 #include "game/scores.h"
 #include "game/shots.h"
 
@@ -359,11 +360,11 @@ void player_weapon_step(Game& game, size_t index, bool fire) {
     const Player& marine = game.players[index];
     const size_t weapon = marine.gear.weapon;
     const float cooldown = marine.gear.fire_cooldown;
-    game.harm.actor = marine.id;
-    game.harm.actor_weapon = uint8_t(weapon);
+    const Acting acting(
+        game,
+        {.marine = marine.id, .weapon = uint8_t(weapon), .input_seq = game.harm.actor_input_seq});
     player_fire_weapon(game, index, fire);
     // Missiles of the swarm are counted as they leave.
     const bool fired = marine.gear.fire_cooldown > cooldown && weapon != SWARM;
     if (fired) stats_add_shot(game, marine.id);
-    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }
