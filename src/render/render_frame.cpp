@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "game/game_ready.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render/palette.h"
@@ -74,8 +75,8 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
 
 // A marine that arrives is blinded for a moment.
 float arrival_flash(const Player& marine) {
-    if (!marine.alive || marine.state == IN_PLAY) return 0;
-    const float since = marine.state_time - (marine.state % 2 == 0 ? 0.24f : 0.6f);
+    if (!marine_arrives(marine)) return 0;
+    const float since = marine_since_landing(marine);
     const float light = since >= 0 ? std::exp(-7 * since) : 0;
     return light > 0.02f ? 0.8f * light : 0;
 }
@@ -110,7 +111,7 @@ Vec4 hurt_of(const Game& game) {
 Vec4 warp_of(const ReadyUp& ready) {
     if (ready.state != 1) return {};
     const float u = std::min(ready.timer / 4, 1.0f);
-    const float w = ready.countdown >= 0 ? std::min(ready.countdown / 0.8f, 1.0f) : 0;
+    const float w = ready.countdown >= 0 ? std::min(ready.countdown / READY_COUNTDOWN, 1.0f) : 0;
     return {ready.timer, 0.2f * u * (2 - u) + 0.08f + 1.6f * w * w, w, 1};
 }
 
@@ -127,7 +128,7 @@ void storm_fill(FrameUniform& out, const Game& game) {
     out.quality.z = here > 0 ? here : above;
     out.flow.w = storm.heading;
     if (storm.front < 0) return;
-    const float front = 230 * storm.front - 2530 - storm.reach;
+    const float front = storm_front_line(storm);
     const float ahead = (marine->pos.x - storm.centre.x) * std::cos(storm.heading) +
                         (marine->pos.z - storm.centre.z) * std::sin(storm.heading) - front;
     const float outside = std::max({ahead, -BAND - ahead, 0.0f});
