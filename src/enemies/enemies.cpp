@@ -9,7 +9,7 @@
 #include "enemies/kinds.h"
 
 float machine_scale(const Machine& machine) {
-    return machine.giant ? 1.8f : 1;
+    return machine.giant ? GIANT_SCALE : 1;
 }
 
 float machine_radius(const Machine& machine) {

@@ -86,7 +86,7 @@ bool counts_as_shot(const Machine& machine, AttackKind kind) {
         case AttackKind::pods:
         case AttackKind::rail:
         case AttackKind::arc:
-            return machine.form >= 4;
+            return machine.form >= FIRST_SHOULDER_FORM;
         default:
             return false;
     }

@@ -11,8 +11,9 @@
 #include "levels/levels.h"
 
 // What tells the kinds of machines apart: one row a kind, in the order of MachineKind. Distances
-// are world units, angles radians, times seconds. A giant is 1.8 times as large in radius, height,
-// muzzle and reach.
+// are world units, angles radians, times seconds.
+
+constexpr float GIANT_SCALE = 1.8f;  // of a giant's radius, height, muzzle and reach
 
 // How it waits for somebody, closed, until it deploys.
 enum class MachineRest : uint8_t { open, folded, buried, shut };
@@ -346,4 +347,10 @@ constexpr bool is_card_giant_kind(MachineKind kind) {
 // The camera shows its awakening.
 constexpr bool is_reveal_kind(MachineKind kind) {
     return is_card_giant_kind(kind) && kind != MachineKind::arsenal;
+}
+
+// Seconds from its death until nothing is left of it: the shake, the death clip, and a while on the
+// floor.
+constexpr float wreck_time(MachineKind kind) {
+    return 4 + dying_time(kind) + timings_of(kind).death_length;
 }

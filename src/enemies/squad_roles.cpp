@@ -15,16 +15,14 @@ bool fights(const Machine& machine) {
 
 struct RushGroup {
     Trait member;
-    std::array<int, 6> by_sector;
     bool leaps;
+    std::array<int, 6> by_sector;
 };
 constexpr RushGroup LIGHT{
-    .member = Trait::light_rusher, .by_sector = {2, 2, 3, 3, 3, 3},
-         .leaps = true
+    Trait::light_rusher, true, std::array{2, 2, 3, 3, 3, 3}
 };
 constexpr RushGroup HEAVY{
-    .member = Trait::heavy_rusher, .by_sector = {1, 1, 1, 2, 2, 2},
-         .leaps = false
+    Trait::heavy_rusher, false, std::array{1, 1, 1, 2, 2, 2}
 };
 
 bool belongs(const RushGroup& group, const Machine& machine) {
