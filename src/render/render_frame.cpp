@@ -322,7 +322,8 @@ void render_frame_send(Renderer& renderer) {
 void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
     renderer.frame.view = scene_view_of(view);
     renderer.frame.in_sight = cells_in_sight(renderer, view);
-    render_lights_gather(renderer, view, game);
+    renderer.frame.lights =
+        frame_lights(game, renderer.frame.view, view.canvas.lights, renderer.knobs.moving_shadows);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
     models_hide(renderer.frame, renderer.level->sight);
