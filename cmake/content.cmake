@@ -29,11 +29,14 @@ target_include_directories(content PUBLIC ${CMAKE_SOURCE_DIR}/src)
 target_link_libraries(content PUBLIC base)
 
 file(GLOB level_plans CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/levels/*)
-content_family(levels ${level_plans})
 content_family(rigs)
-# Models are baked from the rigs with the program's own reader and poses.
+# The program's own readers check the levels and bake the models.
+content_family(levels ${level_plans} ${CONTENT_DIR}/rigs.S)
 content_family(models ${CONTENT_DIR}/rigs.S)
+file(GLOB level_readers CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/levels/*.cpp)
+target_sources(forge_levels PRIVATE ${level_readers})
 foreach(file rig rig_read rig_pose anim snake)
+    target_sources(forge_levels PRIVATE ${CMAKE_SOURCE_DIR}/src/rigs/${file}.cpp)
     target_sources(forge_models PRIVATE ${CMAKE_SOURCE_DIR}/src/rigs/${file}.cpp)
 endforeach()
 file(GLOB texture_recipes CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/textures/*)
@@ -50,3 +53,18 @@ add_custom_command(
     DEPENDS ${everything} ${CMAKE_SOURCE_DIR}/cmake/build_id.cmake
     COMMENT "Naming the build")
 target_sources(content PRIVATE ${CONTENT_DIR}/build_id.cpp)
+
+# Names and numbers of all sounds, as a header.
+file(GLOB sound_listings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/sounds/*)
+set(SOUND_TABLE ${CONTENT_DIR}/include/audio/sound_table.h)
+file(MAKE_DIRECTORY ${CONTENT_DIR}/include/audio)
+add_executable(forge_sound_table ${CMAKE_SOURCE_DIR}/tools/forge/sound_table/main.cpp
+    ${CMAKE_SOURCE_DIR}/tools/forge/listing.cpp ${CMAKE_SOURCE_DIR}/tools/forge/words.cpp)
+target_include_directories(forge_sound_table PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge)
+target_link_libraries(forge_sound_table PRIVATE base)
+add_custom_command(
+    OUTPUT ${SOUND_TABLE}
+    COMMAND forge_sound_table ${SOUND_TABLE} ${CMAKE_SOURCE_DIR}/assets
+    DEPENDS forge_sound_table ${sound_listings}
+    COMMENT "Listing the sounds")
+add_custom_target(sound_table DEPENDS ${SOUND_TABLE})

@@ -2,6 +2,7 @@
 
 #include "levels/levels_kits.h"
 #include "levels/levels_parse.h"
+#include "small_level.h"
 
 TEST(Kits, StandAsPostsInTheirCells) {
     Level level;
@@ -23,6 +24,16 @@ TEST(Kits, StandAsPostsInTheirCells) {
     };
     for (const auto& [cell, touched] : cells)
         EXPECT_EQ(!level.obstacle_cells[cell].empty(), touched) << cell;
+}
+
+TEST(Kits, OneWalksUnderTheEyeOfAPost) {
+    Level level = level_from_map("...../...../.....");
+    const Vec2 foot = cell_centre({1, 1});
+    level.kits.push_back({.name = "kit_eye", .pos = at_height(foot, 0), .scale = 1});
+    ASSERT_TRUE(level_finish(level));
+    ASSERT_FALSE(level.obstacles.empty());
+    for (const KitObstacle& post : level.obstacles) EXPECT_LE(post.top, 178);
+    EXPECT_FALSE(world_circle_fits(level, foot, 14, 0, false)) << "the post itself";
 }
 
 TEST(Kits, ASlopeCoversTheGroundBelowIt) {
@@ -52,11 +63,11 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
         {.pos = Vec3(90,          0, 32), .dark = true},
         {    }
     };
-    level.doors[0].guards = {
+    level.doors[0].guards.points = {
         {608,  1440},
         {4512, 736 }
     };
-    level.doors[1].guards = {
+    level.doors[1].guards.points = {
         {96, 32}
     };
     ASSERT_TRUE(level_finish(level));
@@ -66,10 +77,10 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
     EXPECT_EQ(level.lamps[1].warden_door, 1);
     EXPECT_EQ(level.lamps[2].warden_door, 255);
 
-    level.doors[1].guards = {
-        {96, 96}
-    };
-    EXPECT_EQ(level_finish(level).error(), "no machine at 1.5,1.5 to guard the door at (21, 47)");
-    for (Door& door : level.doors) door.guards.clear();
-    EXPECT_EQ(level_finish(level).error(), "a dark lamp in a level without wardens");
+    level.doors[1].guards = {.points = {{96, 96}}, .line = 36};
+    const LevelFault fault = level_finish(level).error();
+    EXPECT_EQ(fault.text, "no machine at 1.5,1.5 to guard the door at (21, 47)");
+    EXPECT_EQ(fault.line, 36);
+    for (Door& door : level.doors) door.guards = {};
+    EXPECT_EQ(level_finish(level).error().text, "a dark lamp in a level without wardens");
 }

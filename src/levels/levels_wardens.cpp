@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr size_t MOST_MACHINES = 231;  // a door names its wardens by one byte
-
 struct WardenPoint {
     size_t door;
     Vec2 place;
@@ -34,7 +32,7 @@ std::expected<uint8_t, std::string> warden_at(const Level& level, std::span<cons
     const auto machine = std::ranges::find_if(machines, stands_there);
     if (machine != machines.end()) {
         const size_t number = size_t(machine - machines.begin()) + 1;
-        if (number > MOST_MACHINES) return std::unexpected("a warden beyond the 231st machine");
+        if (number > LAST_MACHINE_ID) return std::unexpected("a warden beyond the 231st machine");
         return uint8_t(number);
     }
     const auto titan = std::ranges::find_if(level.titans, stands_there, &TitanSpot::pos);
@@ -55,22 +53,23 @@ size_t door_powering(const Lamp& lamp, std::span<const WardenPoint> wardens) {
 
 }  // namespace
 
-std::expected<void, std::string> level_link_wardens(Level& level) {
+std::expected<void, LevelFault> level_link_wardens(Level& level) {
     const std::vector<Vec2> machines = machine_places(level);
     std::vector<WardenPoint> wardens;
     for (size_t number = 0; number < level.doors.size(); ++number) {
         Door& door = level.doors[number];
         door.wardens.clear();
-        for (const Vec2 point : door.guards) {
+        for (const Vec2 point : door.guards.points) {
             const auto warden = warden_at(level, machines, point, door);
-            if (!warden) return std::unexpected(warden.error());
+            if (!warden) return std::unexpected(LevelFault{door.guards.line, warden.error()});
             door.wardens.push_back(*warden);
             wardens.push_back({number, point});
         }
     }
     for (Lamp& lamp : level.lamps) {
         if (!lamp.dark) continue;
-        if (wardens.empty()) return std::unexpected("a dark lamp in a level without wardens");
+        if (wardens.empty())
+            return std::unexpected(LevelFault{.text = "a dark lamp in a level without wardens"});
         lamp.warden_door = uint8_t(door_powering(lamp, wardens));
     }
     return {};

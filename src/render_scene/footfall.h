@@ -30,8 +30,9 @@ struct FootfallState {
     std::map<size_t, std::vector<Foot>> feet{};  // by rig
     std::map<uint8_t, Walker> machines{};        // by id, like the next
     std::map<uint8_t, Giant> titans{};
-    uint64_t sector = 0;  // the entry of the last picture
-    uint32_t tick = 0;    // of it, counted from 1
+    std::map<uint8_t, float> wrecks{};  // their pause after an impact, in seconds
+    uint64_t sector = 0;                // the entry of the last picture
+    uint32_t tick = 0;                  // of it, counted from 1
 };
 
 // The dust of this frame. `poses` are those in which the machines are drawn.
