@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "game/shoulder.h"
 #include "levels/world.h"
 
 TEST(Sectors, EverySectorOfTheCampaignIsEntered) {

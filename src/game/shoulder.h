@@ -2,9 +2,6 @@
 
 #include "game/game.h"
 
-// After the last sector: back to the first one, with weapons kept and machines a rank stronger.
-void game_start_next_cycle(Game& game);
-
 // From the second cycle on marines carry a weapon on the shoulder: rockets, a rail or a tesla coil.
 void shoulder_weapon_step(Game& game, size_t marine, bool trigger);
 
@@ -16,6 +13,3 @@ ShoulderMuzzle shoulder_muzzle(const Game& game, size_t marine, float side);
 
 // `side` is -1 for the left and 1 for the right launcher.
 void shoulder_rocket_fire(Game& game, size_t marine, float side);
-
-// Announces a weapon to the marine of this process; `armed` when it is now in hand.
-void weapon_acquired_banner(Game& game, size_t slot, bool armed);
