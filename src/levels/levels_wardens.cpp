@@ -61,22 +61,23 @@ size_t door_powering(const Lamp& lamp, std::span<const WardenPoint> wardens) {
 
 }  // namespace
 
-std::expected<void, std::string> level_link_wardens(Level& level,
-                                                    std::span<const DoorGuards> guards) {
+std::expected<void, LevelFault> level_link_wardens(Level& level,
+                                                   std::span<const DoorGuards> guards) {
     const std::vector<Vec2> machines = machine_cells(level);
     std::vector<WardenPoint> wardens;
-    for (const auto& [number, points] : guards) {
+    for (const auto& [line, number, points] : guards) {
         Door& door = level.doors[number];
         for (const Vec2 point : points) {
             const auto warden = warden_at(level, machines, point, door);
-            if (!warden) return std::unexpected(warden.error());
+            if (!warden) return std::unexpected(LevelFault{line, warden.error()});
             door.wardens.push_back(*warden);
             wardens.push_back({number, point * CELL});
         }
     }
     for (Lamp& lamp : level.lamps) {
         if (!lamp.dark) continue;
-        if (wardens.empty()) return std::unexpected("a dark lamp in a level without wardens");
+        if (wardens.empty())
+            return std::unexpected(LevelFault{.text = "a dark lamp in a level without wardens"});
         lamp.warden_door = uint8_t(door_powering(lamp, wardens));
     }
     return {};

@@ -191,7 +191,7 @@ void read_closet(Level& level, EntityLine& line) {
         closet.kind = ClosetKind::drain;
         closet.drain = truncate_to<uint8_t>(line_number(line));
     } else {
-        line_refuse(line);
+        line_refuse(line, "pickup, step, fuses, relay, drain");
     }
     level.closets.push_back(closet);
 }
@@ -216,7 +216,12 @@ void read_drain(Level& level, EntityLine& line) {
     if (line_word(line) != "valve") line_refuse(line);
     const Vec2 valve = line_point(line);
     const float angle = line_degrees(line);
-    if (line_has_more(line) && line_word(line) == "secs") pool.seconds = line_number(line);
+    if (line_has_more(line)) {
+        if (line_word(line) == "secs")
+            pool.seconds = line_number(line);
+        else
+            line_pass_over(line, "secs");
+    }
     if (line.refused) return;
     if (const auto error = level_drain_pool(level, std::move(pool), valve, angle)) {
         fmt::print(stderr, "{}\n", *error);

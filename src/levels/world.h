@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "base/numbers.h"
@@ -171,14 +172,14 @@ std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float t
 
 // The strut that holds up a slab, and the slab's free end.
 constexpr uint64_t SPAN_STRUT_ID = 0x40000000;  // set in the id, the rest of it is the prop
-// How a slab of two or more cells stands: where it turns, the way in which it falls, how far it is
-// raised.
+// How a slab stands: where it turns, the way in which it falls, how far it is raised.
 struct SlabHinge {
     Vec2 point{};
     Vec2 direction{};
     float angle = 0;
 };
-SlabHinge slab_hinge(const CellSet& slab);
+// None for a slab of one cell: it has no way to fall.
+std::optional<SlabHinge> slab_hinge(const CellSet& slab);
 
 struct SpanStrut {
     uint64_t id = 0;

@@ -270,15 +270,15 @@ uint32_t side_of(Vec3 normal) {
 }
 
 void slab_push(std::vector<WorldVertex>& out, const WallLayers& layers, const CellSet& set) {
-    if (set.cells.size() < 2) return;
-    const SlabHinge hinge = slab_hinge(set);
+    const auto hinge = slab_hinge(set);
+    if (!hinge) return;
     const float length_whole = float(set.cells.size()) * CELL_SIZE + 10;
     const std::array<float, 2> span{set.height - 400, set.height + length_whole + 60};
-    const Vec3 ahead{hinge.direction.x * cosine(hinge.angle), sine(hinge.angle),
-                     hinge.direction.z * cosine(hinge.angle)};
-    const Vec3 aside{-hinge.direction.z, 0, hinge.direction.x};
+    const Vec3 ahead{hinge->direction.x * cosine(hinge->angle), sine(hinge->angle),
+                     hinge->direction.z * cosine(hinge->angle)};
+    const Vec3 aside{-hinge->direction.z, 0, hinge->direction.x};
     const Vec3 up = cross(aside, ahead) * (cross(aside, ahead).y < 0 ? -1.0f : 1.0f);
-    const Vec3 origin = at_height(hinge.point, set.height);
+    const Vec3 origin = at_height(hinge->point, set.height);
     const auto at = [&](float along, float across, float depth) {
         return origin + ahead * along + aside * across - up * depth;
     };
