@@ -42,14 +42,15 @@ TEST(Shooting, EachWeaponSpendsAmmunitionAtItsPace) {
         size_t beams;
     };
     const Case cases[] = {
-        {FIST,            0,  0,  0  },
-        {SHOTGUN,         5,  0,  0  },
-        {NAILGUN,         26, 26, 0  },
-        {ROCKET_LAUNCHER, 4,  4,  0  },
-        {LIGHTNING,       36, 0,  36 },
-        {SWARM,           6,  12, 0  },
-        {IMPLODER,        40, 2,  0  },
+        {FIST,            0,  0,  0 },
+        {SHOTGUN,         5,  0,  0 },
+        {NAILGUN,         26, 26, 0 },
+        {ROCKET_LAUNCHER, 4,  4,  0 },
+        {LIGHTNING,       36, 0,  36},
+        {SWARM,           6,  12, 0 },
+        {IMPLODER,        40, 2,  0 },
     };
+    static_assert(std::size(cases) == WEAPONS);
     for (const auto& [weapon, spent, projectiles, beams] : cases) {
         Game game = armed_game(weapon);
         const int before = ammo_sum(game);

@@ -2,6 +2,10 @@
 
 #include "game/game.h"
 
+// The swarm fires its seekers one after the other.
+constexpr int SWARM_SALVO = 4;
+constexpr float SWARM_INTERVAL = 0.09f;  // seconds
+
 // The weapon in hand charges, locks on and fires, each in its own way.
 void player_weapon_step(Game& game, size_t marine, bool fire);
 

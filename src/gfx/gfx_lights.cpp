@@ -7,6 +7,8 @@
 #include "base/trig.h"
 #include "enemies/titan_fight.h"
 #include "game/event_kinds.h"
+#include "game/pools.h"
+#include "game/shots.h"
 #include "game/vaults.h"
 #include "gfx/gfx.h"
 #include "gfx/weapon_looks.h"
@@ -89,7 +91,7 @@ void own_muzzle_flash(View& view, const Game& game, size_t local) {
     const Player& marine = game.players[local];
     if (marine.gear.flash_time <= 0 || !marine.alive || marine.gear.weapon == FIST) return;
     const Vec2 ahead = heading_direction(marine.yaw) * 22;
-    const float strength = std::min(marine.gear.flash_time / 0.08f, 1.0f);
+    const float strength = std::min(marine.gear.flash_time / MUZZLE_FLASH_TIME, 1.0f);
     light_add(view, view.camera.eye + at_height(ahead, -6),
               WEAPON_LOOKS[marine.gear.weapon].flash * strength, 300);
 }
@@ -127,12 +129,10 @@ constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
 // Grows on the ground where the shot will come down.
 void falling_shot_light(View& view, const Game& game, const Projectile& shot, Vec3 colour) {
     const float floor = level_floor_at(game.level, ground(shot.pos));
-    const float fall = (shot.pos.y - floor) / 720;  // seconds to the ground
-    const float wait = 1.3f - shot.age;
-    const float near = 1 - std::max({wait, fall, 0.0f}) / 1.3f;
+    const float near = sky_shot_closeness(shot, floor);
     const float pulse = 0.25f * sine((14 * near + 8) * game.clock) + 0.75f;
     light_add(view, at_height(shot.pos, floor + 26), colour * ((0.7f * near + 0.5f) * pulse), 170);
-    if (fall + 0.08f >= wait) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
+    if (sky_shot_falls(shot, floor)) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
 }
 
 ShotLight shot_light(const Projectile& shot, float clock) {
@@ -150,9 +150,7 @@ ShotLight shot_light(const Projectile& shot, float clock) {
 void shots(View& view, const Game& game) {
     for (const Projectile& shot : game.projectiles) {
         const auto [colour, radius] = shot_light(shot, game.clock);
-        const bool falls =
-            shot.type == ProjectileType::falling_shell || shot.type == ProjectileType::falling_acid;
-        if (falls)
+        if (comes_from_sky(shot.type))
             falling_shot_light(view, game, shot, colour);
         else
             light_add(view, shot.pos, colour, radius);
@@ -161,7 +159,7 @@ void shots(View& view, const Game& game) {
 
 void burning_pools(View& view, const Game& game) {
     for (const BurningPool& pool : game.burning_pools) {
-        const float strength = clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
+        const float strength = burning_pool_strength(pool);
         light_add(view, raised(pool.pos, 14), Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
     }
 }
@@ -207,27 +205,16 @@ void titan_cores(View& view, const Game& game) {
 
 void beams(View& view, const Game& game) {
     for (const Beam& beam : game.beams)
-        light_add(view, beam.end, colour_of(beam.colour) * (beam.strength * 1.2f), 280);
+        light_add(view, beam.end,
+                  colour_of(BEAM_COLOURS[size_t(beam.style)].colour) * (beam.strength * 1.2f), 280);
 }
 
-// A beam of light comes down on the spot where a marine will stand, and bursts. Times in seconds.
-struct Arrival {
-    float start;
-    float growth;
-    float burst;
-    float fade;
-    float tail;
-};
-constexpr Arrival ARRIVALS[] = {
-    {0.1f,  0.14f, 0.24f, 0.55f, 0.8f},
-    {0.38f, 0.22f, 0.6f,  1.1f,  1.6f},
-};
-
+// The beam of light comes down on the spot where a marine will stand, and bursts.
 void arrival_light(View& view, const Game& game, const Player& marine) {
-    const Arrival& times = ARRIVALS[marine.state & 1];
-    const float grown = clamp((marine.state_time - times.start) / times.growth, 0, 1);
+    const Arrival& times = ARRIVALS[marine.state];
+    const float grown = clamp((marine.state_time - times.beam_start) / times.beam_length, 0, 1);
     const float sunk = grown * grown;
-    const float since = marine.state_time - times.burst;
+    const float since = marine_since_landing(marine);
     const float feet = marine.pos.y - EYE_HEIGHT;
     const float flicker = 0.3f * sine(float(marine.id) + 53 * game.clock) + 0.7f;
 
@@ -240,8 +227,8 @@ void arrival_light(View& view, const Game& game, const Player& marine) {
         height = top - sunk * (top - feet) + 24;
     } else {
         const float burst = exponential(-7 * since);
-        const float rest = std::max(1 - since / times.fade, 0.0f);
-        const float tail = 1.3f * std::max(1 - since / times.tail, 0.0f);
+        const float rest = std::max(1 - since / times.beam_fade, 0.0f);
+        const float tail = 1.3f * std::max(1 - since / times.spark_fade, 0.0f);
         strength = 1.5f * rest * std::sqrt(rest) + 9 * burst + flicker * tail;
         radius += 300 * burst;
     }
@@ -251,7 +238,7 @@ void arrival_light(View& view, const Game& game, const Player& marine) {
 
 void arrivals(View& view, const Game& game) {
     for (const Player& marine : game.players)
-        if (marine.alive && marine.state != IN_PLAY) arrival_light(view, game, marine);
+        if (marine_arrives(marine)) arrival_light(view, game, marine);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "game/game_ready.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render/palette.h"
@@ -14,13 +15,12 @@
 #include "render/render_shadows.h"
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/render_scene_pools.h"
+#include "render_scene/scene_view.h"
 #include "render_scene/sprites_build.h"
 #include "render_scene/weapon_sway.h"
-#include "scene/scene_sight.h"
 
 namespace {
 
-constexpr float NEAR_PLANE = 0.6f;
 constexpr Vec3 INDOOR_FOG{0.0035f, 0.0045f, 0.009f};
 
 // By the sky of the level: 1 the titans' country, 2 the graveyard of ships, 3 the shattered planet,
@@ -38,54 +38,6 @@ constexpr SkyRow SKY_TABLE[] = {
 };
 const SkyRow& sky_row(const Level& level) {
     return SKY_TABLE[level.sky <= 3 ? level.sky : 0];
-}
-
-// --- The camera ---
-
-struct Projection {
-    Mat4 matrix{};
-    Mat4 inverse{};
-};
-
-// Reversed and without an end: 1 at the near plane, 0 infinitely far.
-Projection projection_of(float across, float up) {
-    return {.matrix = {{{{across, 0, 0, 0}, {0, up, 0, 0}, {0, 0, 0, -1}, {0, 0, NEAR_PLANE, 0}}}},
-            .inverse = {{{{1 / across, 0, 0, 0},
-                          {0, 1 / up, 0, 0},
-                          {0, 0, 0, 1 / NEAR_PLANE},
-                          {0, 0, -1, 0}}}}};
-}
-
-Vec4 direction4(Vec3 v) {
-    return {v.x, v.y, v.z, 0};
-}
-
-SceneView view_of(const View& from) {
-    const FrameCamera& camera = from.camera;
-    const float pitch = camera.pitch + camera.kick / camera.focal;
-    const float cy = std::cos(camera.yaw), sy = std::sin(camera.yaw);
-    const float cp = std::cos(pitch), sp = std::sin(pitch);
-    SceneView view{
-        .eye = camera.eye,
-        .right = {-sy,      0,  cy      },
-        .up = {-cy * sp, cp, -sy * sp},
-        .forward = {cy * cp,  sp, sy * cp },
-        .own_eyes = !from.camera_override,
-        .tick_blend = from.tick_blend,
-        .visibility = from.visibility,
-        .aim_rays = from.aim_rays,
-    };
-    const Vec3 r = view.right, u = view.up, f = view.forward, e = view.eye;
-    const Mat4 look{{{{r.x, u.x, -f.x, 0},
-                      {r.y, u.y, -f.y, 0},
-                      {r.z, u.z, -f.z, 0},
-                      {-dot(r, e), -dot(u, e), dot(f, e), 1}}}};
-    const Mat4 back{{{direction4(r), direction4(u), direction4(-f), {e.x, e.y, e.z, 1}}}};
-    const float zoom = camera.focal / (float(from.canvas.height) / 2);
-    const Projection projection = projection_of(zoom / from.aspect, zoom);
-    view.view_proj = projection.matrix * look;
-    view.inv_view_proj = back * projection.inverse;
-    return view;
 }
 
 // --- The uniform ---
@@ -123,8 +75,8 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
 
 // A marine that arrives is blinded for a moment.
 float arrival_flash(const Player& marine) {
-    if (!marine.alive || marine.state == IN_PLAY) return 0;
-    const float since = marine.state_time - (marine.state % 2 == 0 ? 0.24f : 0.6f);
+    if (!marine_arrives(marine)) return 0;
+    const float since = marine_since_landing(marine);
     const float light = since >= 0 ? std::exp(-7 * since) : 0;
     return light > 0.02f ? 0.8f * light : 0;
 }
@@ -159,7 +111,7 @@ Vec4 hurt_of(const Game& game) {
 Vec4 warp_of(const ReadyUp& ready) {
     if (ready.state != 1) return {};
     const float u = std::min(ready.timer / 4, 1.0f);
-    const float w = ready.countdown >= 0 ? std::min(ready.countdown / 0.8f, 1.0f) : 0;
+    const float w = ready.countdown >= 0 ? std::min(ready.countdown / READY_COUNTDOWN, 1.0f) : 0;
     return {ready.timer, 0.2f * u * (2 - u) + 0.08f + 1.6f * w * w, w, 1};
 }
 
@@ -176,7 +128,7 @@ void storm_fill(FrameUniform& out, const Game& game) {
     out.quality.z = here > 0 ? here : above;
     out.flow.w = storm.heading;
     if (storm.front < 0) return;
-    const float front = 230 * storm.front - 2530 - storm.reach;
+    const float front = storm_front_line(storm);
     const float ahead = (marine->pos.x - storm.centre.x) * std::cos(storm.heading) +
                         (marine->pos.z - storm.centre.z) * std::sin(storm.heading) - front;
     const float outside = std::max({ahead, -BAND - ahead, 0.0f});
@@ -276,33 +228,17 @@ void particles_step(Renderer& renderer, const Game& game) {
 }
 
 std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) {
-    const LevelGpu& level = *renderer.level;
-    const FrameCamera& camera = view.camera;
     return scene_cells_in_sight(
-        level.blocks, level.heights, level.identity.width,
-        {.eye = renderer.frame.view.eye, .yaw = camera.yaw, .half_angle = camera_half_fan(view)});
+        renderer.level->sight,
+        {.eye = view.camera.eye, .yaw = view.camera.yaw, .half_angle = camera_half_fan(view)});
 }
 
 // Many models stand in other rooms or behind the camera.
-void models_hide(RenderFrame& frame, const LevelGpu& level) {
-    // What flies above a hidden cell may be seen all the same.
-    const auto is_hidden = [&](Vec3 place) {
-        const auto cell = cell_number_at(level.identity, place);
-        return cell && !frame.in_sight[*cell] && place.y < level.heights[*cell].high;
-    };
-    // The cells beside one in sight count as such, so four places stand for a ball of two cells.
-    const auto is_all_hidden = [&](Vec3 centre, float reach) {
-        const float side = std::max(reach - CELL_SIZE, 0.0f);
-        return is_hidden(centre + Vec3{-side, reach, -side}) &&
-               is_hidden(centre + Vec3{side, reach, -side}) &&
-               is_hidden(centre + Vec3{-side, reach, side}) &&
-               is_hidden(centre + Vec3{side, reach, side});
-    };
+void models_hide(RenderFrame& frame, const SectorSight& sector) {
     for (DrawItem& item : frame.models.draws) {
-        if (item.radius <= 0) continue;
-        const float reach = 1.6f * item.radius + 8;  // spears and claws stretch beyond it
-        item.in_sight = !scene_ball_is_outside(frame.view.view_proj, item.centre, reach) &&
-                        !(reach < 2 * CELL_SIZE && is_all_hidden(item.centre, reach));
+        if (item.radius > 0)
+            item.in_sight = scene_model_in_sight(sector, frame.in_sight, frame.view.view_proj,
+                                                 item.centre, item.radius);
     }
 }
 
@@ -384,12 +320,12 @@ void render_frame_send(Renderer& renderer) {
 }
 
 void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
-    renderer.frame.view = view_of(view);
+    renderer.frame.view = scene_view_of(view);
     renderer.frame.in_sight = cells_in_sight(renderer, view);
     render_lights_gather(renderer, view, game);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
-    models_hide(renderer.frame, *renderer.level);
+    models_hide(renderer.frame, renderer.level->sight);
     view.aim_rays = moving.aim_rays;
     renderer.frame.view.aim_rays = view.aim_rays;
     view.label_anchors = moving.label_anchors;

@@ -10,7 +10,6 @@
 #include "render/render.h"
 #include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
-#include "scene/scene_sight.h"
 #include "textures/station_tex.h"
 
 namespace {
@@ -129,16 +128,6 @@ Vec3 sky_light(const Level& level) {
     }
 }
 
-std::vector<CellHeights> cell_heights(const WorldMesh& mesh, const Level& level) {
-    std::vector<CellHeights> heights = scene_mesh_range_heights(mesh.vertices, mesh.cells);
-    for (const MovingFloor& lift : level.lifts)
-        each_lift_cell(level, lift, [&](int, int, size_t cell) {
-            heights[cell].low = std::min(heights[cell].low, lift.from);
-            heights[cell].high = std::max(heights[cell].high, lift.to);
-        });
-    return heights;
-}
-
 // For each side of each lamp the vertices that can throw a shadow there, all in one list. The feet
 // of walls throw none worth drawing.
 void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
@@ -151,7 +140,7 @@ void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
             const uint32_t first = uint32_t(indices.size());
             for (size_t cell = 0; cell < visible.size(); ++cell) {
                 if (!visible[cell] ||
-                    !scene_lamp_face_sees_cell(source, side, cell, level.width, out.heights[cell]))
+                    !scene_lamp_face_sees_cell(source, side, out.sight.boxes[cell]))
                     continue;
                 const CellMeshRange& range = out.mesh.cells[cell];
                 for (uint32_t i = range.first; i < range.rest; ++i) indices.push_back(i);
@@ -291,8 +280,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
 
     LevelGpu out{.identity = level_identity(level), .has_pools = !level.pools.empty()};
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
-    out.heights = cell_heights(out.mesh, level);
-    out.blocks = scene_sight_blocks(level);
+    out.sight = sector_sight(level, out.mesh);
     out.lifts = lift_travels(level);
     out.lamps_of_cells = scene_build_cell_lights(level);
     out.baked_probes =

@@ -8,6 +8,7 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
+#include "game/hazards.h"
 #include "game/vaults.h"
 #include "render/render.h"
 #include "render_scene/lamps_now.h"
@@ -82,16 +83,12 @@ void other_torches_push(const Game& game, const SceneView& view, std::vector<Lig
 
 std::optional<Light> meteor_light(const StormRing& ring, float clock) {
     if (ring.time < 0.8f) return {};
-    if (ring.time <= 1.8f) {
-        const float left = 1.8f - ring.time;
-        const float up = 2600 * left * left;
-        const Vec3 rock{ring.pos.x - 0.7f * up * std::cos(ring.turn), ring.pos.y + up + 12,
-                        ring.pos.z - 0.7f * up * std::sin(ring.turn)};
+    if (ring.time <= METEOR_WARNING) {
         return Light{
-            .pos = rock, .radius = 520 * ring.size, .col = {3.2f, 1.3f, 0.4f}
+            .pos = meteor_rock(ring), .radius = 520 * ring.size, .col = {3.2f, 1.3f, 0.4f}
         };
     }
-    const float left = 1 - (ring.time - 1.8f) / 6;
+    const float left = 1 - (ring.time - METEOR_WARNING) / 6;
     const float flicker = 0.8f + 0.2f * std::sin(23 * clock + float(ring.id));
     return Light{
         .pos = raised(ring.pos, 30),

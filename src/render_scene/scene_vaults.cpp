@@ -4,14 +4,13 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/vaults.h"
 #include "gfx/weapon_looks.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 #include "rigs/anim.h"
 
 namespace {
-
-constexpr float OPENING_TIME = 4;
 
 struct VaultClip {
     std::string_view name;
@@ -24,7 +23,7 @@ VaultClip vault_clip(const Vault& vault) {
         case VaultState::closed:
             return {"closed", std::fmod(0.5f * t, 1.0f)};
         case VaultState::opening:
-            return {"open", clamp(t / OPENING_TIME, 0, 1)};
+            return {"open", clamp(t / VAULT_OPENING_TIME, 0, 1)};
         case VaultState::open:
             return {"opened", std::fmod(0.5f * t, 1.0f)};
         case VaultState::emptied:
@@ -37,7 +36,7 @@ VaultClip vault_clip(const Vault& vault) {
 float weapon_rise(const Vault& vault) {
     if (vault.state == VaultState::open) return 0.6f + 0.4f * std::min(vault.timer / 0.9f, 1.0f);
     if (vault.state != VaultState::opening) return 0;
-    return 0.6f * clamp((vault.timer / OPENING_TIME - 0.8f) / 0.2f, 0, 1);
+    return 0.6f * clamp((vault.timer / VAULT_OPENING_TIME - 0.8f) / 0.2f, 0, 1);
 }
 
 // Poses the vault without the gun that its rig carries, and gives the gun's place.

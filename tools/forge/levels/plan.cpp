@@ -40,8 +40,9 @@ struct Plan {
     TextPart rest;
 };
 
+// Line 0: the plan as a whole.
 [[noreturn]] void plan_refuse(const Plan& plan, size_t line, std::string_view fault) {
-    fmt::print(stderr, "{}:{}: {}\n", plan.path, line, fault);
+    fmt::print(stderr, "{}{}: {}\n", plan.path, line ? fmt::format(":{}", line) : "", fault);
     std::exit(1);
 }
 
@@ -223,10 +224,10 @@ void read_lamps(Plan& plan) {
     each_line_until(plan, "", [&](std::string_view line) {
         const size_t colon = std::min(line.find(':'), line.size() - 1);
         Words words{line.substr(0, colon)};
-        const auto kind = std::ranges::find(LAMP_KIND_TABLE, words.word(), &LampKind::name);
+        const std::string_view name = words.word();
+        const auto kind = std::ranges::find(LAMP_KIND_TABLE, name, &LampKind::name);
         if (kind == LAMP_KIND_TABLE.end())
-            plan_refuse(plan, fmt::format("no lamp is \"{}\" but one of {}",
-                                          text_words(line.substr(0, colon))[0], lamp_kinds()));
+            plan_refuse(plan, fmt::format("no lamp is \"{}\" but one of {}", name, lamp_kinds()));
         const std::string_view colour = words.word();
         const std::string options = words.more() ? fmt::format(" {}", words.rest) : "";
         for (const std::string_view cell : text_split(line.substr(colon + 1), ','))
@@ -239,7 +240,7 @@ void text_check(const Plan& plan, const TextPart& whole) {
     const auto level = level_read(whole.text, 0, IdleWords::refuse);
     if (level) return;
     const auto& [line, fault] = level.error();
-    plan_refuse(plan, line ? whole.origins[line - 1] : plan.lines.size(), fault);
+    plan_refuse(plan, line ? whole.origins[line - 1] : 0, fault);
 }
 
 }  // namespace
