@@ -60,7 +60,6 @@ Snapshot full_snapshot() {
         {.start = POINT,
          .end = {1, 2, 3},
          .strength = 51.0f / 255,
-         .colour = 0xFF8466,
          .style = BeamStyle::heavy_rail,
          .hostile = true,
          .owner = 7}

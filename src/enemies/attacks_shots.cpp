@@ -253,13 +253,13 @@ void machine_attack_strikes(Game& game, size_t index, size_t target, uint8_t eve
     const float floor = world_floor_at(game.level, cell);
     if (event > 0 && std::abs(floor - (marine.pos.y - EYE_HEIGHT)) > 100) return;
 
-    // However low the ceiling, it comes down 1.3 seconds after its flash.
+    // However low the ceiling, it strikes at the same time after its flash.
     const float height =
         std::max(std::min(world_ceiling_at(game.level, cell) - 10, floor + 460), floor + 20);
     const auto type = ProjectileType(machine_current_attack(machine).count);
     Projectile shell = projectile_from(type, at_height(point, height), {0, -1, 0});
     shell.life = 2.3f;
-    shell.fall_delay = std::max(1.3f - (height - floor) / shot_row(type).speed, 0.0f);
+    shell.fall_delay = std::max(SKY_SHOT_WARNING - (height - floor) / shot_row(type).speed, 0.0f);
     game.projectiles.push_back(shell);
     strike_flash(game, machine, event);
 }

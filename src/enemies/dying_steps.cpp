@@ -210,7 +210,6 @@ void machines_dying_step(Game& game) {
 
 void machines_remove_dead(Game& game) {
     std::erase_if(game.machines, [](const Machine& machine) {
-        const float stays = 4 + dying_time(machine.kind) + timings_of(machine.kind).death_length;
-        return !machine.alive && machine.death_time > stays;
+        return !machine.alive && machine.death_time > wreck_time(machine.kind);
     });
 }

@@ -31,7 +31,7 @@ GiantNames giant_names(MachineKind kind) {
 }  // namespace
 
 float machine_scale(const Machine& machine) {
-    return machine.giant ? 1.8f : 1;
+    return machine.giant ? GIANT_SCALE : 1;
 }
 
 float machine_radius(const Machine& machine) {

@@ -113,7 +113,7 @@ bool counts_as_shot(const Machine& machine, AttackKind kind) {
         case AttackKind::pods:
         case AttackKind::rail:
         case AttackKind::arc:
-            return machine.form >= 4;
+            return machine.form >= FIRST_SHOULDER_FORM;
         default:
             return false;
     }

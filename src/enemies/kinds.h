@@ -9,8 +9,9 @@
 #include "levels/levels.h"
 
 // What tells the kinds of machines apart: one row a kind, in the order of MachineKind. Distances
-// are world units, angles radians, times seconds. A giant is 1.8 times as large in radius, height,
-// muzzle and reach.
+// are world units, angles radians, times seconds.
+
+constexpr float GIANT_SCALE = 1.8f;  // of a giant's radius, height, muzzle and reach
 
 struct MachineStats {
     MachineKind kind;
@@ -278,4 +279,10 @@ constexpr bool is_reveal_kind(MachineKind kind) {
 constexpr float dying_time(MachineKind kind) {
     if (is_boss_kind(kind)) return 2.8f;
     return is_large_kind(kind) ? 1.8f : 0.0f;
+}
+
+// Seconds from its death until nothing is left of it: the shake, the death clip, and a while on the
+// floor.
+constexpr float wreck_time(MachineKind kind) {
+    return 4 + dying_time(kind) + timings_of(kind).death_length;
 }

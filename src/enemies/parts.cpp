@@ -263,6 +263,6 @@ void machine_mark_hit(Game& game, const Machine& machine, Vec3 point, Vec3 direc
 void particles_gib_burst(Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 source) {
     particles_burst(game, point, 10, 0xFFD890, 240, 1.4f);
     const Vec2 away = way_to(source, ground(point)) * 150;
-    const float size = 0.32f * stats_of(kind).radius * (giant ? 1.8f : 1);
+    const float size = 0.32f * stats_of(kind).radius * (giant ? GIANT_SCALE : 1);
     chunk_throw(game, point, at_height(away, 190), clamp(size, 3, 12), 4.5f, 0x505A68);
 }

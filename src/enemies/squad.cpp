@@ -12,11 +12,10 @@
 namespace {
 
 constexpr uint8_t NO_TARGET = 255;
-constexpr uint8_t HIGHEST_ID = 231;  // the ids above name titans
 constexpr float FARTHEST_SIGHT = 2200;
 
 uint8_t next_id(uint8_t id) {
-    return id >= HIGHEST_ID ? 1 : id + 1;
+    return id >= LAST_MACHINE_ID ? 1 : id + 1;
 }
 
 // More marines face stronger bosses, each at the same share of its health as before.
@@ -193,7 +192,7 @@ void machines_give_ids(Game& game) {
     for (Machine& machine : game.machines) {
         if (machine.id != 0) continue;
         uint8_t id = next_id(game.squad.last_machine_id);
-        for (int tries = 1; tries < HIGHEST_ID && is_taken(id); ++tries) id = next_id(id);
+        for (int tries = 1; tries < LAST_MACHINE_ID && is_taken(id); ++tries) id = next_id(id);
         if (is_taken(id)) return;  // all of them are; the next tick tries again
         machine.id = game.squad.last_machine_id = id;
     }

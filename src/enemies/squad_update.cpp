@@ -50,7 +50,7 @@ void marine_watch_step(const Game& game, size_t target, MarineWatch& watch) {
     }
     const Vec2 way = ground(hunter->pos) - ground(marine.pos);
     const float speed =
-        dot(ground(marine.velocity), way) / std::max(length(way), 1.0f) / (game.pace * 320);
+        dot(ground(marine.velocity), way) / std::max(length(way), 1.0f) / (game.pace * RUN_SPEED);
     watch.approach += (speed - watch.approach) / 180;
     if (length(ground(marine.pos) - watch.anchor) <= 95) {
         watch.anchor_time += TICK;

@@ -30,16 +30,15 @@ uint32_t state_ticks(const Machine& machine) {
 
 struct BeamLook {
     BeamStyle style;
-    uint32_t colour;
     EventKind burn;  // where it burns
 };
-constexpr BeamLook SIEGE_BEAM{BeamStyle::siege, 0xFF6A28, EventKind::siege_burn};
-constexpr BeamLook OBELISK_BEAM{BeamStyle::obelisk, 0x40E8FF, EventKind::obelisk_burn};
-constexpr BeamLook TYRANT_BEAM{BeamStyle::tyrant, 0xB050FF, EventKind::tyrant_burn};
-constexpr BeamLook CANNON_BEAM{BeamStyle::cannon, 0xFF5A1E, EventKind::heavy_beam_hit};
+constexpr BeamLook SIEGE_BEAM{BeamStyle::siege, EventKind::siege_burn};
+constexpr BeamLook OBELISK_BEAM{BeamStyle::obelisk, EventKind::obelisk_burn};
+constexpr BeamLook TYRANT_BEAM{BeamStyle::tyrant, EventKind::tyrant_burn};
+constexpr BeamLook CANNON_BEAM{BeamStyle::cannon, EventKind::heavy_beam_hit};
 // These only show where it will strike.
-constexpr BeamLook SIGHT{BeamStyle::sight, 0xFF3030, EventKind::siege_burn};
-constexpr BeamLook RAIL_SIGHT{BeamStyle::rail_sight, 0xFF2414, EventKind::siege_burn};
+constexpr BeamLook SIGHT{BeamStyle::sight, EventKind::siege_burn};
+constexpr BeamLook RAIL_SIGHT{BeamStyle::rail_sight, EventKind::siege_burn};
 
 struct MachineBeam {
     BeamLook look;
@@ -67,7 +66,6 @@ SolidHit beam_show(Game& game, const Machine& machine, const MachineBeam& beam, 
     game.beams.push_back({.start = beam.start,
                           .end = beam.start + beam.direction * end.distance,
                           .strength = strength,
-                          .colour = beam.look.colour,
                           .style = beam.look.style,
                           .hostile = true,
                           .owner = machine.id});
@@ -235,7 +233,6 @@ void machine_mend(Game& game, size_t index) {
     game.beams.push_back({.start = machine_muzzle_point(game, index, 1),
                           .end = machine_aim_point(*patient),
                           .strength = 0.45f,
-                          .colour = TYRANT_BEAM.colour,
                           .style = TYRANT_BEAM.style,
                           .hostile = true,
                           .owner = mender.id});

@@ -233,7 +233,7 @@ std::vector<uint8_t> machine_hidden_parts(const Rig& rig, const Machine& machine
         if (machine.parts.plates_lost >> i % 16 & 1) hidden[rig.plates[i]] = 1;
     // These forms carry their weapon on the shoulder.
     const auto gun = rig_part(rig, "gun");
-    if (machine.form >= 4 && gun) hidden[*gun] = 1;
+    if (machine.form >= FIRST_SHOULDER_FORM && gun) hidden[*gun] = 1;
     for (size_t i = 0; i < hidden.size(); ++i)
         if (rig.parts[i].parent && hidden[*rig.parts[i].parent]) hidden[i] = 1;
     return hidden;

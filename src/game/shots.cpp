@@ -220,12 +220,26 @@ bool projectile_step(Game& game, size_t index) {
     return move.finished;
 }
 
+// Seconds that a shot from the sky takes to the floor.
+float fall_time(const Projectile& shot, float floor) {
+    return (shot.pos.y - floor) / shot_row(shot.type).speed;
+}
+
 }  // namespace
 
 EventKind projectile_event(const Projectile& shot) {
     if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
     if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
     return shot_row(shot.type).event;
+}
+
+float sky_shot_closeness(const Projectile& shot, float floor) {
+    const float to_go = std::max({SKY_SHOT_WARNING - shot.age, fall_time(shot, floor), 0.0f});
+    return clamp(1 - to_go / SKY_SHOT_WARNING, 0, 1);
+}
+
+bool sky_shot_falls(const Projectile& shot, float floor) {
+    return fall_time(shot, floor) + 0.08f >= SKY_SHOT_WARNING - shot.age;
 }
 
 float projectile_speed(const Projectile& shot) {

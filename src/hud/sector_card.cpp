@@ -10,6 +10,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "game/game_messages.h"
+#include "game/shoulder.h"
 #include "gfx/gfx_kinds.h"
 #include "hud/hud.h"
 #include "levels/levels_texts.h"
@@ -47,7 +48,7 @@ Texts machine_fury(const Game& game) {
 }
 
 Texts shoulder_weapon(const Game& game) {
-    if (game.cycle < 2 || !game.shoulder_weapons_on) return {};
+    if (!shoulder_kind(game)) return {};
     return {std::string(shoulder_weapon_name(game.cycle)), "RIGHT BUTTON OR F"};
 }
 

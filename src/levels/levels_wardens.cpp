@@ -9,7 +9,6 @@
 namespace {
 
 constexpr float CELL = 64;
-constexpr size_t MOST_MACHINES = 231;  // a door names its wardens by one byte
 
 struct WardenPoint {
     size_t door;
@@ -42,7 +41,7 @@ std::expected<uint8_t, std::string> warden_at(const Level& level, std::span<cons
         std::ranges::find_if(machines, [&](Vec2 cell) { return meets(cell, point); });
     if (machine != machines.end()) {
         const size_t number = size_t(machine - machines.begin()) + 1;
-        if (number > MOST_MACHINES) return std::unexpected("a warden beyond the 231st machine");
+        if (number > LAST_MACHINE_ID) return std::unexpected("a warden beyond the 231st machine");
         return uint8_t(number);
     }
     if (const auto titan = titan_at(level, point)) return uint8_t(FIRST_TITAN_WARDEN + *titan);

@@ -26,7 +26,6 @@ constexpr Cell NEIGHBOURS[] = {
 constexpr float ACID_DEPTH = 104;
 constexpr float DRAIN_SECONDS = 7;
 constexpr uint8_t ABYSS_STYLE = 11;
-constexpr uint8_t FIRST_ACID_STYLE = 9;
 
 // --- Cell sets
 
@@ -52,7 +51,7 @@ void read_cell_set(Level& level, EntityLine& line, CellSetKind kind) {
 bool is_acid(const Level& level, Cell cell) {
     if (!world_has_cell(level, cell)) return false;
     const size_t i = world_index(level, cell);
-    return level.liquid[i] && level.style[i] >= FIRST_ACID_STYLE && level.style[i] != ABYSS_STYLE;
+    return level.liquid[i] && level.style[i] >= FIRST_LIQUID_STYLE && level.style[i] != ABYSS_STYLE;
 }
 
 // All acid that hangs together with the first cell, in the order in which it is reached.

@@ -67,10 +67,10 @@ LoadOffset load_tilt(const DropLoad& load, float time) {
 // How far a slab stands up, in radians. It falls ever faster and bounces once.
 float slab_angle(float seconds) {
     constexpr float RAISED = 1.5357964f;
-    constexpr float FALL = 1.05f;
     if (seconds < 0) return RAISED;
-    if (seconds < FALL) return (1 - seconds / FALL * (seconds / FALL)) * RAISED;
-    const float bounce = std::min((seconds - FALL) / 0.45f, 1.0f);
+    if (seconds < SLAB_FALL_TIME)
+        return (1 - seconds / SLAB_FALL_TIME * (seconds / SLAB_FALL_TIME)) * RAISED;
+    const float bounce = std::min((seconds - SLAB_FALL_TIME) / 0.45f, 1.0f);
     return (1 - bounce) * sine(bounce * PI) * 0.07f;
 }
 
@@ -154,8 +154,7 @@ std::vector<SpanStrut> level_span_points(const Level& level) {
         const auto hinge = slab_hinge(slab);
         if (!hinge) continue;
         const float height = level_floor_at(level, prop.pos) + 34 * prop.scale;
-        struts.push_back(
-            {SPAN_STRUT_ID | link.prop, at_height(prop.pos, height), slab_free_end(slab, *hinge)});
+        struts.push_back({link.prop, at_height(prop.pos, height), slab_free_end(slab, *hinge)});
     }
     return struts;
 }

@@ -11,7 +11,6 @@
 #include "render/render.h"
 #include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
-#include "scene/scene_sight.h"
 #include "textures/station_tex.h"
 
 namespace {
@@ -130,16 +129,6 @@ Vec3 sky_light(const Level& level) {
     }
 }
 
-std::vector<CellHeights> cell_heights(const WorldMesh& mesh, const Level& level) {
-    std::vector<CellHeights> heights = scene_mesh_range_heights(mesh.vertices, mesh.cells);
-    for (const MovingFloor& lift : level.lifts)
-        each_lift_cell(level, lift, [&](int, int, size_t cell) {
-            heights[cell].low = std::min(heights[cell].low, lift.from);
-            heights[cell].high = std::max(heights[cell].high, lift.to);
-        });
-    return heights;
-}
-
 // For shadows, which need no more than places: the first of the vertices just before that lies
 // where each lies. What a lift moves stays apart.
 std::vector<uint32_t> joints_of(const WorldMesh& mesh, const Level& level) {
@@ -174,7 +163,7 @@ void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
             const uint32_t first = uint32_t(indices.size());
             for (size_t cell = 0; cell < visible.size(); ++cell) {
                 if (!visible[cell] ||
-                    !scene_lamp_face_sees_cell(source, side, cell, level.width, out.heights[cell]))
+                    !scene_lamp_face_sees_cell(source, side, out.sight.boxes[cell]))
                     continue;
                 const CellMeshRange& range = out.mesh.cells[cell];
                 indices.insert(indices.end(), joints.begin() + range.first,
@@ -316,8 +305,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
 
     LevelGpu out{.identity = level_identity(level), .has_pools = !level.pools.empty()};
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
-    out.heights = cell_heights(out.mesh, level);
-    out.blocks = scene_sight_blocks(level);
+    out.sight = sector_sight(level, out.mesh);
     out.lifts = lift_travels(level);
     out.lamps_of_cells = scene_build_cell_lights(level);
     out.baked_probes =

@@ -56,7 +56,7 @@ std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_
         for (int x = x0; x <= x1; ++x) {
             const size_t i = size_t(z) * width + size_t(x);
             if (!in_sight.empty() && !in_sight[i]) continue;
-            if (scene_lamp_face_sees_cell(light.pos, side, i, width, level.heights[i]))
+            if (scene_lamp_face_sees_cell(light.pos, side, level.sight.boxes[i]))
                 draw_run_push(runs, level.mesh.cells, i);
         }
     }
@@ -129,8 +129,7 @@ void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
     runs_draw(level, pass,
-              scene_cull_cell_ranges(renderer.sun.matrix, level.identity.width, level.mesh.cells,
-                                     level.heights));
+              scene_cull_cell_ranges(renderer.sun.matrix, level.mesh.cells, level.sight.boxes));
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
     for (const DrawItem& item : renderer.frame.models.draws) {
         const bool is_near =

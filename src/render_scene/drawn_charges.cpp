@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr uint8_t FIRST_SHOULDER_FORM = 4;
-
 // How far the wind-up has come, 0 to 1, and where the light gathers.
 struct Charge {
     const Machine& machine;
