@@ -16,11 +16,12 @@ namespace {
 
 constexpr size_t LONGEST_FOG_CHUNK = 266;
 constexpr size_t LONGEST_WORLD_BLOCK = 167;
+constexpr uint8_t LAST_FORM = 6;  // of a machine
 
 // What arrives can name more than its enumeration has: then it is the first entry.
-template <class Enum>
-void hold(Enum& value, Enum last) {
-    if (value > last) value = Enum{};
+template <class Kind>
+void hold(Kind& value, Kind last) {
+    if (value > last) value = Kind{};
 }
 
 void direction(auto& bytes, auto& value) {
@@ -119,6 +120,7 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     if constexpr (Bytes::READS) {
         hold(machine.kind, MachineKind::turret);
         hold(machine.rank, MachineRank::champion);
+        hold(machine.form, LAST_FORM);
     }
 }
 
