@@ -51,8 +51,7 @@ void cost_add_disc(const Level& level, std::vector<float>& cost, Vec2 at, float 
 }
 
 bool stands_in_the_way(const Machine& machine) {
-    const bool is_under_ground = stats_of(machine.kind).digs && machine.closed;
-    return machine.alive && !is_under_ground &&
+    return machine.alive && !machine_is_buried(machine) &&
            (is_stationary_kind(machine.kind) || machine.deployed);
 }
 

@@ -119,7 +119,7 @@ void machine_hit_prop(Game& game, std::optional<size_t> prop, int damage) {
 
 void machine_attack_rail(Game& game, size_t index, size_t, uint8_t) {
     const Machine& machine = game.machines[index];
-    const auto damage = int(machine_current_attack(machine).value);
+    const int damage = machine_current_attack(machine).damage;
     const Vec3 muzzle = machine_muzzle_point(game, index, 1);
     const Vec3 direction = way_to(muzzle, machine.attack.aim_point);
     const SolidHit hit = ray_meet_solids(game, muzzle, direction, 3000);
@@ -147,7 +147,7 @@ void machine_attack_arc(Game& game, size_t index, size_t target, uint8_t) {
     const float reach = std::min(attack.reach * machine_scale(machine), distance);
     const SolidHit hit = ray_meet_solids(game, muzzle, direction, reach);
     if (marine.alive && hit.distance >= distance - 2)
-        return lightning_chain(game, machine, muzzle, target, attack.value);
+        return lightning_chain(game, machine, muzzle, target, float(attack.damage));
 
     const Vec3 end = muzzle + direction * hit.distance;
     beam_flash(game, machine, muzzle, end, BeamStyle::lightning, 0.3f);
@@ -166,7 +166,7 @@ void machine_attack_lash(Game& game, size_t index, size_t target, uint8_t) {
     const float turn = clamp(angle_wrap(heading_of(ground(aim)) - machine.yaw), -0.35f, 0.35f);
     const float rise = arc_tangent(aim.y, std::max(length(ground(aim)), 1.0f));
     const Vec3 direction = view_direction(machine.yaw + turn, clamp(rise, -0.6f, 0.6f));
-    const float rope = machine_current_attack(machine).value * machine_scale(machine);
+    const float rope = machine_current_attack(machine).rope * machine_scale(machine);
     game.projectiles.push_back({.pos = start,
                                 .dir = direction,
                                 .life = rope / speed,

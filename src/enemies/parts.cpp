@@ -82,7 +82,7 @@ float zone_damage_factor(const Machine& machine, ZoneClass zone) {
         case ZoneClass::weak_spot:
             break;
     }
-    return machine.kind == MachineKind::boss_voidtyrant && !machine.giant ? 1.25f : 2.5f;
+    return has_trait(machine.kind, Trait::shielded) && !machine.giant ? 1.25f : 2.5f;
 }
 
 void zone_take_shot(Game& game, size_t index, size_t number, Hit hit) {
@@ -130,7 +130,7 @@ bool machine_zone_hit(Game& game, size_t index, size_t number, int damage) {
     machine_hurt_reaction(machine, 0.5f);
     machine.parts.broken_zones |= uint8_t(1 << number);
     machine_disarm(machine);
-    if (machine.kind == MachineKind::boss_voidtyrant && zone.zone_class == ZoneClass::armour)
+    if (has_trait(machine.kind, Trait::shielded) && zone.zone_class == ZoneClass::armour)
         machine.parts.shield_regen_delay = 5;
     zone_fall_off(game, machine, zone);
     return true;

@@ -133,14 +133,13 @@ std::optional<MachineBeam> beam_of(const Game& game, size_t index) {
     const Machine& machine = game.machines[index];
     const MachineAttack& attack = machine_current_attack(machine);
     const float reach = attack.reach * machine_scale(machine);
-    const auto damage = int(attack.value);
     const Vec3 muzzle = machine_muzzle_point(game, index, 1);
     switch (attack.kind) {
         case AttackKind::spear:
             return spear_sight(machine, reach);
         case AttackKind::beam:
             return MachineBeam{beam_look(machine.kind), muzzle,
-                               beam_direction(game, machine, muzzle, reach), reach, damage};
+                               beam_direction(game, machine, muzzle, reach), reach, attack.damage};
         case AttackKind::rail:
             return MachineBeam{RAIL_SIGHT, muzzle, way_to(muzzle, machine.attack.aim_point),
                                3000 * machine_scale(machine)};
@@ -148,7 +147,7 @@ std::optional<MachineBeam> beam_of(const Game& game, size_t index) {
             const Vec3 way = cannon_direction(machine, muzzle, cannon_lead_yaw(machine));
             if (machine.state != MachineState::attack)
                 return MachineBeam{SIGHT, muzzle, way, reach};
-            return MachineBeam{CANNON_BEAM, muzzle, way, reach, damage};
+            return MachineBeam{CANNON_BEAM, muzzle, way, reach, attack.damage};
         }
         default:
             return {};
@@ -187,7 +186,7 @@ void machine_sweep(Game& game, const Machine& machine, float from, float to) {
         const float turn = angle_wrap(heading_of(offset) - from);
         if (!marine.alive || rise <= -45 || rise >= 26 * scale) continue;
         if (turn >= 0 && turn <= to - from && length(offset) < attack.reach * scale)
-            player_take_damage(game, i, int(attack.value));
+            player_take_damage(game, i, attack.damage);
     }
 }
 

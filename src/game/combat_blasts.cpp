@@ -184,7 +184,7 @@ void blast_machine(Game& game, size_t index, const Blast& blast) {
     } else {
         const Rig* rig = machine_rig(game, machine);
         blast_parts(game, index, rig, blast, hit.damage);
-        if (machine.kind == MachineKind::boss_voidtyrant) {
+        if (has_trait(machine.kind, Trait::shielded)) {
             hit.lens = blast_reaches_lens(machine, rig, blast);
             hit.point = blast.centre;
         }

@@ -47,20 +47,6 @@ void ending_light(View& view, const Game& game) {
     light_add(view, at_height(at, height), {0.62f, 0.64f, 0.72f}, 420);
 }
 
-void flickering_lamps(View& view, const Game& game) {
-    const float t = game.clock;
-    for (size_t i = 0; i < game.level.lamps.size(); ++i) {
-        const Lamp& lamp = game.level.lamps[i];
-        const Vec3 at = lamp.pos;
-        if (!lamp.flickers || length(ground(at - view.camera.eye)) > lamp.range + 820) continue;
-        const float own = 2.399f * float(i);  // no two lamps in step
-        const float slow = wave(2.7f * t + own);
-        const float fast = wave(11 * t + 1.7f * own);
-        const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
-        light_add(view, at, lamp.colour * (level * 0.75f), lamp.range * 0.62f);
-    }
-}
-
 void crystals(View& view, const Game& game) {
     for (size_t i = 0; i < game.level.props.size(); ++i) {
         const Prop& prop = game.level.props[i];
@@ -247,7 +233,6 @@ void arrivals(View& view, const Game& game) {
 void frame_gather_lights(View& view, const Game& game, size_t local) {
     view_light(view);
     ending_light(view, game);
-    flickering_lamps(view, game);
     crystals(view, game);
     muzzle_flashes_of_others(view, game, local);
     own_muzzle_flash(view, game, local);
@@ -258,4 +243,22 @@ void frame_gather_lights(View& view, const Game& game, size_t local) {
     titan_cores(view, game);
     beams(view, game);
     arrivals(view, game);
+}
+
+std::vector<CanvasLight> frame_flickering_lamps(const Game& game, Vec3 eye) {
+    std::vector<CanvasLight> lights;
+    const float t = game.clock;
+    for (size_t i = 0; i < game.level.lamps.size(); ++i) {
+        const Lamp& lamp = game.level.lamps[i];
+        if (!lamp.flickers || length(ground(lamp.pos - eye)) > lamp.range + 820) continue;
+        const float own = 2.399f * float(i);  // no two lamps in step
+        const float slow = wave(2.7f * t + own);
+        const float fast = wave(11 * t + 1.7f * own);
+        const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
+        lights.push_back({.pos = lamp.pos,
+                          .colour = lamp.colour * (level * 0.75f),
+                          .radius = lamp.range * 0.62f,
+                          .shadow_scale = 1 / CELL_SIZE});
+    }
+    return lights;
 }

@@ -6,13 +6,13 @@
 
 #include "base/numbers.h"
 #include "game/game.h"
-#include "game/game_ready.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render/palette.h"
 #include "render/render.h"
 #include "render/render_lights.h"
 #include "render/render_shadows.h"
+#include "render_scene/frame_mood.h"
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/render_scene_pools.h"
 #include "render_scene/scene_view.h"
@@ -73,69 +73,6 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
                 power(LOOK_FOG, LOOK_FOG_POWER), power(LOOK_AIR, LOOK_AIR_POWER)};
 }
 
-// A marine that arrives is blinded for a moment.
-float arrival_flash(const Player& marine) {
-    if (!marine_arrives(marine)) return 0;
-    const float since = marine_since_landing(marine);
-    const float light = since >= 0 ? std::exp(-7 * since) : 0;
-    return light > 0.02f ? 0.8f * light : 0;
-}
-
-// Below the surface of acid or melt there is little else to see.
-Vec4 drowned_flash(const Level& level, const Player& marine) {
-    const Liquid liquid = world_liquid_at(level, ground(marine.pos));
-    if (marine.pos.y >= liquid.surface + 9) return {};
-    if (liquid.kind == LiquidKind::acid) return {0.1f, 0.34f, 0.04f, 0.86f};
-    if (liquid.kind == LiquidKind::melt) return {0.95f, 0.24f, 0.02f, 0.88f};
-    return {};
-}
-
-Vec4 flash_of(const Game& game) {
-    const Player* marine = local_marine(game);
-    const Vec4 drowned = marine ? drowned_flash(game.level, *marine) : Vec4{};
-    if (drowned.w > 0) return drowned;
-    if (const float arrival = marine ? arrival_flash(*marine) : 0; arrival > 0) {
-        return {0.85f, 0.95f, 1, arrival};
-    }
-    const ScreenFlash& flash = game.hud.flash;
-    return {flash.r, flash.g, flash.b, std::min(0.35f * flash.strength, 0.3f)};
-}
-
-Vec4 hurt_of(const Game& game) {
-    const Player* marine = local_marine(game);
-    const bool weak = marine && marine->alive && marine->health <= 29;
-    return {0.45f, 0.01f, 0.01f, std::max(game.hud.shake, weak ? 0.35f : 0.0f)};
-}
-
-// The tunnel of the flight between sectors opens, and rushes past at its end.
-Vec4 warp_of(const ReadyUp& ready) {
-    if (ready.state != 1) return {};
-    const float u = std::min(ready.timer / 4, 1.0f);
-    const float w = ready.countdown >= 0 ? std::min(ready.countdown / READY_COUNTDOWN, 1.0f) : 0;
-    return {ready.timer, 0.2f * u * (2 - u) + 0.08f + 1.6f * w * w, w, 1};
-}
-
-// Dust at the marine, and the wall of the storm on the horizon.
-void storm_fill(FrameUniform& out, const Game& game) {
-    constexpr float BAND = 2100;  // depth of the wall
-    constexpr float FADE = 2760;
-    const Player* marine = local_marine(game);
-    out.flow.z = -1;
-    if (!game.level.storm || !marine) return;
-    const Storm& storm = *game.level.storm;
-    const float here = world_storm_exposure_at(game.level, ground(marine->pos)).exposure;
-    const float above = 0.3f * storm_exposure_at(storm, ground(marine->pos)).exposure;
-    out.quality.z = here > 0 ? here : above;
-    out.flow.w = storm.heading;
-    if (storm.front < 0) return;
-    const float front = storm_front_line(storm);
-    const float ahead = (marine->pos.x - storm.centre.x) * std::cos(storm.heading) +
-                        (marine->pos.z - storm.centre.z) * std::sin(storm.heading) - front;
-    const float outside = std::max({ahead, -BAND - ahead, 0.0f});
-    out.quality.w = front;
-    out.flow.z = std::max(1 - outside / FADE, 0.0f);
-}
-
 // Whether anything is left for the grade to do with a picture of large pixels. Where a processor
 // draws, that includes the red of wounds.
 bool needs_grade(const FrameUniform& frame) {
@@ -176,18 +113,21 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
                 uint32_t(game.level.lamps.size()), uint32_t(frame.lights.size())};
     out.atlas = {float(SHADOW_ATLAS_WIDTH), float(level.atlas_height), float(level.tile), 0};
     render_air_lights_choose(renderer);
-    out.flash = flash_of(game);
-    out.hurt = hurt_of(game);
+    const FrameMood mood = frame_mood(game);
+    out.flash = mood.flash;
+    out.hurt = mood.hurt;
     out.pixel = {float(targets.scale), renderer.picture_rows > 0 ? 1.0f : 0.0f,
                  float(targets.picture_width), float(targets.picture_height)};
     const Vec3 ahead = frame.view.forward;
     out.torch = {ahead.x, ahead.y, ahead.z, float(game.level.lamps.size())};
     const Vec3 accent = palette_accent(look_sector(game.level));
     out.accent = {accent.x, accent.y, accent.z, 1};
-    out.warp = warp_of(game.ready_up);
+    out.warp = mood.warp;
     out.quality = {float(renderer.knobs.relief_steps),
-                   renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, 0, 0};
-    storm_fill(out, game);
+                   renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, mood.storm.dust,
+                   mood.storm.front};
+    out.flow.z = mood.storm.wall;
+    out.flow.w = mood.storm.heading;
     frame.graded = needs_grade(out);
 }
 
@@ -322,7 +262,8 @@ void render_frame_send(Renderer& renderer) {
 void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
     renderer.frame.view = scene_view_of(view);
     renderer.frame.in_sight = cells_in_sight(renderer, view);
-    render_lights_gather(renderer, view, game);
+    renderer.frame.lights =
+        frame_lights(game, renderer.frame.view, view.canvas.lights, renderer.knobs.moving_shadows);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
     models_hide(renderer.frame, renderer.level->sight);
