@@ -295,7 +295,7 @@ TrimFaces lip_faces(const TrimPlace& place, const EdgeTrim& trim) {
     const float drawn = level_drawn_floor(level, below);
     TrimFaces faces = run_faces(place);
     faces.up_layer = place.layers.floor + level_wall_style(level, cell);
-    faces.up_tone = WORN_EDGE;
+    faces.tone = WORN_EDGE;
     faces.side_layer = riser_layer(place.layers, level.style[world_index(level, cell)]);
     faces.wall = {std::min(drawn, std::max(world_floor_at(level, below), trim.base - 160)),
                   trim.base};
