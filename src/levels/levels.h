@@ -164,7 +164,7 @@ struct DoorGuards {
 struct Door {
     std::vector<Cell> cells{};
     DoorGuards guards{};
-    std::vector<uint8_t> wardens{};  // 1..231 the n-th machine thing, then titans; all must fall
+    std::vector<uint8_t> wardens{};  // n: the n-th machine thing, or a titan; all must fall
     float openness = 0;              // 0 shut .. 1 open; a rising closet door starts at 1
     float timer = 0;
     bool locked = false;

@@ -16,6 +16,7 @@ namespace {
 
 constexpr size_t LONGEST_FOG_CHUNK = 266;
 constexpr size_t LONGEST_WORLD_BLOCK = 167;
+constexpr uint8_t LAST_FORM = 6;  // of a machine
 
 // What arrives can name more than its enumeration has: then it is the first entry.
 template <class Kind>
@@ -62,8 +63,10 @@ void marine_bytes(Bytes& bytes, auto& marine) {
     bytes.float32(marine.pitch);
     bytes.uint16(marine.health);
     bytes.uint16(marine.armour);
+    static_assert(WEAPONS <= 16, "a weapon travels in 4 bits");
     bytes.bits({4, 4}, marine.weapon, marine.hands);
     bytes.unorm8(marine.clip_progress);
+    static_assert(sizeof(marine.owned) == 1, "a WeaponSet travels in one byte");
     bytes.uint8(marine.owned);
     bytes.uint8(marine.locked_id);
     bytes.unorm8(marine.lock);

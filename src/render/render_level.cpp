@@ -1,6 +1,7 @@
 #include "render/render_level.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/numbers.h"
 #include "base/parallel.h"
@@ -114,9 +115,31 @@ Vec3 sky_light(const Level& level) {
     }
 }
 
+// For shadows, which need no more than places: the first of the vertices just before that lies
+// where each lies. What a lift moves stays apart.
+std::vector<uint32_t> joints_of(const WorldMesh& mesh, const Level& level) {
+    constexpr uint32_t LOOK_BACK = 32;
+    std::vector<uint8_t> moves(mesh.cells.size());
+    for (const MovingFloor& lift : level.lifts)
+        each_lift_cell(level, lift, [&](int, int, size_t cell) { moves[cell] = 1; });
+    std::vector<uint32_t> out(mesh.vertices.size());
+    std::iota(out.begin(), out.end(), 0u);
+    for (size_t cell = 0; cell + 1 < mesh.cells.size(); ++cell) {
+        const uint32_t first = moves[cell] ? mesh.cells[cell].lips : mesh.cells[cell].first;
+        for (uint32_t i = first; i < mesh.cells[cell + 1].first; ++i) {
+            const Vec3 p = mesh.vertices[i].p;
+            uint32_t k = std::max(first, i - std::min(i, LOOK_BACK));
+            while (length(mesh.vertices[k].p - p) > 0) ++k;
+            out[i] = out[k];
+        }
+    }
+    return out;
+}
+
 // For each side of each lamp the vertices that can throw a shadow there, all in one list. The feet
 // of walls throw none worth drawing.
 void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
+    const std::vector<uint32_t> joints = joints_of(out.mesh, level);
     std::vector<uint32_t> indices;
     out.casters.resize(level.lamps.size());
     for (size_t lamp = 0; lamp < level.lamps.size(); ++lamp) {
@@ -129,11 +152,13 @@ void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
                     !scene_lamp_face_sees_cell(source, side, out.sight.boxes[cell]))
                     continue;
                 const CellMeshRange& range = out.mesh.cells[cell];
-                for (uint32_t i = range.first; i < range.rest; ++i) indices.push_back(i);
+                indices.insert(indices.end(), joints.begin() + range.first,
+                               joints.begin() + range.rest);
             }
             out.casters[lamp][side] = {first, uint32_t(indices.size())};
         }
     }
+    out.joints = gpu_buffer_of<uint32_t>(card, BufferUsage::index, joints);
     out.caster_indices = gpu_buffer_of<uint32_t>(card, BufferUsage::index, indices);
 }
 

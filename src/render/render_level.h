@@ -38,6 +38,7 @@ struct LevelGpu {
     bool has_pools = false;            // that can be drained
 
     gpu::Held<gpu::Buffer> vertices{};  // of the station
+    gpu::Held<gpu::Buffer> joints{};    // for each of them the first that lies there too
     gpu::Held<gpu::Buffer> lights{};
     size_t light_limit = 160;
     gpu::Held<gpu::Buffer> cell_lights{};
