@@ -12,5 +12,6 @@ struct Darkness {
     int sector = -1;   // none yet
 };
 
-// Before each picture: bounced light follows the lamps, then the darkness the marine.
-void render_gloom_update(Renderer& renderer, const Game& game);
+// Before each picture: bounced light follows the lamps, then the darkness the marine. From
+// `gloom_at` percent of light down a place is dark.
+void render_gloom_update(Renderer& renderer, const Game& game, float gloom_at);
