@@ -6,20 +6,14 @@
 // scene's depth is reversed, 0 far: the world fills 0 to 0.5, the weapon in hand 0.5 to 1.
 
 const PI = 3.14159265;
-const NEAR = 5.0;         // distance at which the shadow views of a lamp begin
-const ROCKS = 10u;        // rock is layers 10 and 11 of the wall textures
-const THIN = 30u;         // doors and the like: from here on relief is shallow
-const LIQUIDS = 32u;      // acid and melt
-const DRAIN = 0x100000u;  // face of a pool that can be drained
-const TRIM = 0x8000u;     // piece laid over an edge
-const C_GLOW = 0x01000000u;
-const C_TEX = 0x02000000u;
+const NEAR = 5.0;  // distance at which the shadow views of a lamp begin
 const LUM = vec3f(0.3, 0.59, 0.11);
 
-// The program puts two constants before this text. SMOOTH: the picture has the window's size instead
-// of large pixels. SOFTWARE: a processor draws for want of a card; it works through both sides of
-// every branch, through every loop once more than asked, and samples a texture faster than it loads
-// from it.
+// The program puts before this text what both have to number alike: the layers of the textures, the
+// bits of faces and colours, the shapes of sprites. And two constants. SMOOTH: the picture has the
+// window's size instead of large pixels. SOFTWARE: a processor draws for want of a card; it works
+// through both sides of every branch, through every loop once more than asked, and samples a texture
+// faster than it loads from it.
 
 struct Light {
     pos: vec3f,
@@ -596,7 +590,7 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     let ray = p - fr.eye;
     let dist = length(ray);
     let dust = fr.quality.z;
-    var far = 1900.0;
+    var far = mix(1150.0, 1700.0, fr.outdoor);
     if (sky_is(VISTA) || sky_is(SHATTERED)) {
         far = 2600.0;
     }
@@ -775,7 +769,7 @@ fn lamp_run(px: vec2f, fine: f32) -> f32 {
 // Its faces lean, and some are seen from behind the plane of their wall.
 fn is_broken_rock(bits: u32) -> bool {
     let layer = (bits >> 3u) & 255u;
-    return (layer == ROCKS || layer == ROCKS + 1u) && (bits & 0x10000u) == 0u;
+    return (layer == ROCKS || layer == ROCKS + 1u) && (bits & SMOOTH_ROCK) == 0u;
 }
 
 @vertex
@@ -1148,8 +1142,9 @@ fn model_shown(in: ModelOut) -> Shown {
     // A thin edge of the room's light parts figures from a dark background.
     let to_eye = normalize(fr.eye - in.p);
     let rim = 1.0 - saturate(dot(n, to_eye));
-    // In the shade marines and machines still show their planes.
-    let planes = select(0.0, 1.5 + 1.2 * n.y, mark > 1.0 && mark < 1.2);
+    // Far away in the shade marines and machines still show their planes.
+    let far = smoothstep(150.0, 400.0, length(fr.eye - in.p));
+    let planes = select(0.0, far * (1.5 + 1.2 * n.y), mark > 1.0 && mark < 1.2);
     let room = planes + 2.0 * rim * rim * rim * rim;
 
     let turned = 1.0 - saturate(dot(s.n, normalize(fr.eye - s.p)));
@@ -1188,25 +1183,7 @@ fn vs_clear(@builtin(vertex_index) i: u32) -> @builtin(position) vec4f {
 // made of square pixels on a grid that is fixed to the quad. The low byte of kind.x says what it
 // shows, the rest is its mark for the grade; what the other values mean depends on the program.
 
-const HALO = 1u;
-const BEAM = 2u;
-const SPECK = 4u;
-const SHAFT = 5u;
-const FIRE = 6u;
-const STAR = 8u;
-const CHIP = 9u;
-const RING = 10u;
-const INRUSH = 11u;
-const SPLASH = 12u;  // from here on they lie on floors and walls, but for the orb
-const SCORCH = 13u;
-const DRIP = 14u;
-const ORB = 15u;
-const HOLE = 16u;
-const TARGET = 17u;  // from here on they are wide
-const FALL = 18u;
-const CRATER = 19u;
-const PLASMA = 8u;  // layer of the pictures
-const DIM = 0.25;   // mark of what keeps its colour but does not shine
+const DIM = 0.25;  // mark of what keeps its colour but does not shine
 
 @vertex
 fn vs_sprite(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: vec4f,
@@ -1223,7 +1200,7 @@ fn vs_flat(@location(0) p: vec3f, @location(1) uv: vec2f, @location(2) col: vec4
     let to = fr.eye - p;
     let d = length(to);
     var pull = 0.0;
-    if (k >= TARGET) {
+    if (k >= TARGET) {  // the wide ones
         pull = 2.0 + 0.04 * d;
     } else if (k >= SPLASH && k != ORB) {
         pull = 0.5 + 0.012 * d;
@@ -1773,34 +1750,34 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
         let pure = pow(c / max(peak, 0.01), vec3f(2.6)) * vec3f(0.85, 0.62, 0.95) +
             vec3f(0.06, 0.0, 0.12);
         let own = pure * max(peak, 0.12) * (1.0 - 0.62 * fr.edge.x);
-        // Limbs far away are nothing but edge: they keep their colour.
-        let slim = 0.75 * figure * smoothstep(120.0, 300.0, me);
-        o = mix(mix(c * (1.0 - fr.edge.x), own, fr.edge.y), c, slim);
+        o = mix(c * (1.0 - fr.edge.x), own, fr.edge.y);
     }
     let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
     o = max(o, ghost * figure * fr.night.z * fr.edge.x);
     return mix(c, o, close);
 }
 
-// Does a figure stand right before what this picture pixel shows?
-fn figure_before(q: vec2i, depth: f32) -> bool {
+// The distance of a figure that stands right before what a picture pixel shows, 0 for none.
+fn figure_before(q: vec2i, depth: f32) -> f32 {
     let near = depth_at(q);
     if (near > 0.5 || near * (1.0 - 10.0 * depth) < 1.1 * depth) {
-        return false;
+        return 0.0;
     }
     let mark = textureLoad(drawn, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).a;
-    return mark > 0.02 && mark < 0.06;
+    return select(0.0, away(near), mark > 0.02 && mark < 0.06);
 }
 
-// A dark line round marines and machines parts them from a wall of their own colour. It lies on the
-// wall, so that thin limbs far away keep their light.
+// Far away, where the outline has faded, a dark line round marines and machines parts them from a
+// wall of their own colour. It lies on the wall, so that thin limbs keep their light.
 fn contoured(c: vec3f, q: vec2i, depth: f32) -> vec3f {
-    if (depth > 0.5 || !(figure_before(q - vec2i(1, 0), depth) ||
-        figure_before(q + vec2i(1, 0), depth) || figure_before(q - vec2i(0, 1), depth) ||
-        figure_before(q + vec2i(0, 1), depth))) {
+    if (depth > 0.5) {
         return c;
     }
-    return mix(c, c * 0.2 * vec3f(0.95, 0.85, 1.1), fr.edge.x);
+    let across = max(figure_before(q - vec2i(1, 0), depth), figure_before(q + vec2i(1, 0), depth));
+    let upright = max(figure_before(q - vec2i(0, 1), depth), figure_before(q + vec2i(0, 1), depth));
+    let figure = max(across, upright);
+    let line = fr.edge.x * smoothstep(380.0, 600.0, figure);
+    return mix(c, c * 0.2 * vec3f(0.95, 0.85, 1.1), line);
 }
 
 // Contrast and saturation.

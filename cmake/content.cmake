@@ -29,11 +29,14 @@ target_include_directories(content PUBLIC ${CMAKE_SOURCE_DIR}/src)
 target_link_libraries(content PUBLIC base)
 
 file(GLOB level_plans CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/levels/*)
-content_family(levels ${level_plans})
 content_family(rigs)
-# Models are baked from the rigs with the program's own reader and poses.
+# The program's own readers check the levels and bake the models.
+content_family(levels ${level_plans} ${CONTENT_DIR}/rigs.S)
 content_family(models ${CONTENT_DIR}/rigs.S)
+file(GLOB level_readers CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/levels/*.cpp)
+target_sources(forge_levels PRIVATE ${level_readers})
 foreach(file rig rig_read rig_pose anim snake)
+    target_sources(forge_levels PRIVATE ${CMAKE_SOURCE_DIR}/src/rigs/${file}.cpp)
     target_sources(forge_models PRIVATE ${CMAKE_SOURCE_DIR}/src/rigs/${file}.cpp)
 endforeach()
 file(GLOB texture_recipes CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/textures/*)

@@ -60,7 +60,6 @@ Snapshot full_snapshot() {
         {.start = POINT,
          .end = {1, 2, 3},
          .strength = 51.0f / 255,
-         .colour = 0xFF8466,
          .style = BeamStyle::heavy_rail,
          .hostile = true,
          .owner = 7}
@@ -111,7 +110,7 @@ Snapshot full_snapshot() {
     machine.id = 231;
     machine.kind = MachineKind::arsenal;
     machine.rank = MachineRank::champion;
-    machine.form = 15;
+    machine.form = 6;
     machine.state = MachineState::charge;
     machine.attack_index = 7;
     machine.broken_zones = 31;
@@ -211,7 +210,7 @@ TEST(Codec, UnknownKindsBecomeKnownOnes) {
     Snapshot snap;
     snap.drops = {{.kind = PickupKind(9)}};
     snap.machines = {
-        {.kind = MachineKind(25), .rank = MachineRank(3)}
+        {.kind = MachineKind(25), .rank = MachineRank(3), .form = 7}
     };
     snap.projectiles = {{.type = ProjectileType(40)}};
     snap.titans = {
@@ -221,6 +220,7 @@ TEST(Codec, UnknownKindsBecomeKnownOnes) {
     EXPECT_EQ(got.drops[0].kind, PickupKind::health);
     EXPECT_EQ(got.machines[0].kind, MachineKind::grey);
     EXPECT_EQ(got.machines[0].rank, MachineRank::common);
+    EXPECT_EQ(got.machines[0].form, 0);
     EXPECT_EQ(got.projectiles[0].type, ProjectileType::bolt);
     EXPECT_EQ(got.titans[0].kind, TitanKind::herald);
     EXPECT_EQ(got.titans[0].phase, TitanPhase::idle);

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "enemies/enemies.h"
+#include "fall.h"
+#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
@@ -51,6 +53,32 @@ TEST(Footfall, DustFollowsTheGameAndNotThePictures) {
         EXPECT_NEAR(float(dust), 40, 2) << rate;
         for (int i = 0; i < 100; ++i) picture();  // behind a menu
         EXPECT_NEAR(float(dust), 40, 2) << rate;
+    }
+}
+
+// `show falls` pictures the fall.
+TEST(Footfall, AWreckRaisesTheSameDustInFewPicturesAndInMany) {
+    const auto brute = std::ranges::find(rigs_shared(), "brute", &NamedRig::name);
+    size_t expected = 0;
+    for (const int rate : {60, 20, 144}) {
+        Game game = game_from_map("M");
+        game.level = fall_ground(24);
+        game.ragdolls.push_back(*fall_begin(*brute, game.level));
+        FootfallState state;
+        size_t dust = 0;
+        const auto picture = [&] { dust += footfall_step(state, game, rigs_shared(), {}).size(); };
+        int tick = 0;
+        for (int shown = 1; shown <= 4 * rate; ++shown) {
+            for (; tick * rate < shown * 60; ++tick) {
+                ragdolls_step(game);
+                game.clock += TICK;
+            }
+            picture();
+        }
+        for (int i = 0; i < 20; ++i) picture();  // behind a menu
+        if (expected == 0) expected = dust;
+        EXPECT_GT(dust, 1u);
+        EXPECT_EQ(dust, expected) << rate;
     }
 }
 

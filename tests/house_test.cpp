@@ -17,16 +17,18 @@ const std::vector<std::set<std::string>> ROWS = {
     {"base"     },
     {"levels",    "rigs", "textures"},
     {"game", "enemies", "levelgen", "bot"},
-    {"hud",      "gfx", "scene", "render_scene", "render", "audio", "net", "online", "report"},
-    {"app"},
+    {"hud",      "gfx", "scene", "render_scene", "audio", "net", "online", "report"},
+    {"render"},
+    {"app"          },
 };
 constexpr size_t PLATFORM_ROW = 3;
 
 // Headers with nothing but shared records are open to everybody.
 const std::set<std::string> RECORDS = {
-    "levels/levels.h", "game/player.h",    "enemies/machine.h", "game/records.h",
-    "game/game.h",     "game/inputs.h",    "game/snapshot.h",   "game/settings.h",
-    "enemies/spine.h", "enemies/titans.h", "enemies/kinds.h",
+    "levels/levels.h",      "game/player.h",    "enemies/machine.h", "game/records.h",
+    "game/game.h",          "game/inputs.h",    "game/snapshot.h",   "game/settings.h",
+    "enemies/spine.h",      "enemies/titans.h", "enemies/kinds.h",
+    "render/style_panel.h",  // the look's settings, which the menu shows as well
 };
 
 size_t row_of(const std::string& folder) {

@@ -2,6 +2,7 @@
 
 #include "levels/levels_kits.h"
 #include "levels/levels_wardens.h"
+#include "small_level.h"
 
 TEST(Kits, StandAsPostsInTheirCells) {
     Level level;
@@ -23,6 +24,16 @@ TEST(Kits, StandAsPostsInTheirCells) {
     };
     for (const auto& [cell, touched] : cells)
         EXPECT_EQ(!level.obstacle_cells[cell].empty(), touched) << cell;
+}
+
+TEST(Kits, OneWalksUnderTheEyeOfAPost) {
+    Level level = level_from_map("...../...../.....");
+    const Vec2 foot = cell_centre({1, 1});
+    level.kits.push_back({.name = "kit_eye", .pos = at_height(foot, 0), .scale = 1});
+    level_derive_lists(level);
+    ASSERT_FALSE(level.obstacles.empty());
+    for (const KitObstacle& post : level.obstacles) EXPECT_LE(post.top, 178);
+    EXPECT_FALSE(world_circle_fits(level, foot, 14, 0, false)) << "the post itself";
 }
 
 TEST(Kits, ASlopeCoversTheGroundBelowIt) {
@@ -53,8 +64,8 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
         {    }
     };
     const DoorGuards good[] = {
-        {0, {{9.5f, 22.5f}, {70.5f, 11.5f}}},
-        {1, {{1.5f, 0.5f}}                 }
+        {.door = 0, .points = {{9.5f, 22.5f}, {70.5f, 11.5f}}},
+        {.door = 1, .points = {{1.5f, 0.5f}}                 }
     };
     ASSERT_TRUE(level_link_wardens(level, good));
     EXPECT_EQ(level.doors[0].wardens, (std::vector<uint8_t>{1, 232}));
@@ -64,9 +75,9 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
     EXPECT_EQ(level.lamps[2].warden_door, 255);
 
     const DoorGuards bad[] = {
-        {1, {{1.5f, 1.5f}}}
+        {.door = 1, .points = {{1.5f, 1.5f}}}
     };
-    EXPECT_EQ(level_link_wardens(level, bad).error(),
+    EXPECT_EQ(level_link_wardens(level, bad).error().text,
               "no machine at 1.5,1.5 to guard the door at (21, 47)");
-    EXPECT_EQ(level_link_wardens(level, {}).error(), "a dark lamp in a level without wardens");
+    EXPECT_EQ(level_link_wardens(level, {}).error().text, "a dark lamp in a level without wardens");
 }

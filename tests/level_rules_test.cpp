@@ -1,4 +1,4 @@
-#include "level_rules.h"
+#include "level_light.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,8 @@ Level sector(uint32_t index) {
 TEST(LevelRules, EverySectorCanBePlayed) {
     std::vector<std::vector<std::string>> faults(96);
     parallel_for(faults.size(), [&](size_t i) {
-        if (level_text_by_index(uint32_t(i))) faults[i] = level_faults(sector(uint32_t(i)));
+        if (level_text_by_index(uint32_t(i)))
+            faults[i] = level_faults(sector(uint32_t(i)), {check_light});
     });
     for (size_t i = 0; i < faults.size(); ++i)
         for (const std::string& fault : faults[i]) ADD_FAILURE() << i << ": " << fault;
@@ -50,6 +51,7 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
         {0, "2 bosses, not 1",            [](Level& l) { l.things.push_back(l.things[0]); }},
         {1, "the valve of pool 1",        move_valve                                       },
         {5, "is never reached",           [](Level& l) { l.bridge_switches.clear(); }      },
+        {5, "moves no floor",             [](Level& l) { l.cell_sets.clear(); }            },
         {5, "no eye wakes hall",          [](Level& l) { l.eyes.clear(); }                 },
         {8, "no room for a titan at 1,1", move_route                                       },
         {9, "the start has no roof",      [](Level& l) { l.start.x += 12 * CELL_SIZE; }    },

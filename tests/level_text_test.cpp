@@ -106,6 +106,32 @@ TEST(LevelText, AnErrorNamesTheWordAndWhatBelongsThere) {
               "line 23: cannot read: pad 1 x 40 (not \"x\"; it is pad X Z POWER)");
     EXPECT_EQ(error_of(small_text("pad 1 1")),
               "line 23: cannot read: pad 1 1 (a word is missing; it is pad X Z POWER)");
-    EXPECT_EQ(error_of(small_text("pda 1 1 40")),
-              "line 23: cannot read: pda 1 1 40 (no line begins with \"pda\")");
+    EXPECT_TRUE(
+        error_of(small_text("pda 1 1 40"))
+            .starts_with("line 23: cannot read: pda 1 1 40 (no line begins with \"pda\" but"));
+}
+
+// The game reads on, the build refuses.
+TEST(LevelText, AuthorsHearOfWordsThatMeanNothing) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"door 1 1 1 2 z lokced",            "lokced"  },
+        {"door 1 1 1 2 y",                   "y"       },
+        {"door 1 1 1 2 z closet 1 up",       "up"      },
+        {"door 1 1 1 2 z guard 1.5 1.5 x",   "x"       },
+        {"prop crate 1.5 1.5 0 1 braeker 1", "braeker" },
+        {"kit kit_lmap 1.5 1.5 0 0 1",       "kit_lmap"},
+        {"pad 1 1 40 9",                     "9"       },
+        {"zone 1 1 2 2 COLD STORE",          ""        },
+        {"kit kit_lamp 1.5 1.5 0 0 1",       ""        },
+    };
+    for (const auto& [line, word] : cases) {
+        const std::string text = small_text(std::string("spawn grey 1.5 1.5\n") + line);
+        EXPECT_EQ(error_of(text), "") << line;
+        const auto level = level_read(text, 1, IdleWords::refuse);
+        EXPECT_EQ(level.has_value(), *word == 0) << line;
+        if (level) continue;
+        EXPECT_EQ(level.error().line, 24) << line;
+        EXPECT_NE(level.error().text.find(fmt::format("(not \"{}\"", word)), std::string::npos)
+            << level.error().text;
+    }
 }

@@ -46,7 +46,7 @@ std::string fault_between(const Moment& before, const Moment& now) {
 
 }  // namespace
 
-TEST(MachineDuels, EveryKindStrikesWithinAMinuteAndAnnouncesEachBlow) {
+TEST(MachineDuels, EveryKindStrikesAgainAndAgainAndAnnouncesEachBlow) {
     struct Case {
         MachineKind kind;
         uint8_t form;
@@ -76,6 +76,6 @@ TEST(MachineDuels, EveryKindStrikesWithinAMinuteAndAnnouncesEachBlow) {
             ASSERT_EQ(fault, "") << name << " in state " << int(before.state) << " at tick "
                                  << tick;
         }
-        EXPECT_GT(blows, 0) << name;
+        EXPECT_GT(blows, 5) << name;
     }
 }

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/brain.h"
+#include "enemies/enemies_move.h"
+#include "enemies/squad.h"
 #include "small_game.h"
 
 TEST(MachineMoves, MachinesWalkAroundWhatStandsInTheirWay) {
@@ -71,4 +74,36 @@ TEST(MachineMoves, ALongTurnKeepsTheBodyWithinItsTwist) {
         EXPECT_GT(float(ticks) * TICK, 3 / turning_of(kind).turn_rate) << int(kind);
         EXPECT_LT(ticks, 600) << int(kind);
     }
+}
+
+// Legs that are not quite in line when it crouches are no reason to give the charge up.
+TEST(MachineMoves, ABruteThatCrouchesForAChargeSetsOff) {
+    for (const float legs : {-0.7f, -0.4f, 0.0f, 0.4f, 0.7f}) {
+        Game game = game_from_map("#########/#.......#/#b.....M#/#.......#/#########");
+        Machine& brute = game.machines[0];
+        brute.move_yaw = legs;
+        machine_enter_state(brute, MachineState::crouch, 0.6f);
+        for (int tick = 0; tick < 120 && brute.state == MachineState::crouch; ++tick)
+            machines_update(game);
+        EXPECT_EQ(brute.state, MachineState::charge) << legs;
+    }
+}
+
+TEST(MachineMoves, ABuriedDrillerComesFreeOfALedgeThatItDugDown) {
+    Game game = game_from_map("#####/#..3#/#..3#/#..3#/#####");
+    const Vec2 foot{3 * CELL_SIZE - 5, 2.5f * CELL_SIZE};
+    Machine driller = machine_new(MachineKind::driller, foot, game);
+    ASSERT_TRUE(machine_is_buried(driller));
+    for (int tick = 0; tick < 10; ++tick) machine_drift_step(game, driller);
+    EXPECT_TRUE(world_circle_fits(game.level, ground(driller.pos), machine_radius(driller),
+                                  driller.pos.y, false));
+}
+
+TEST(MachineMoves, WhoeverIsKnockedIntoAPitDiesInEverySector) {
+    Game game = game_from_map("########/#M.g~~~#/########");
+    std::ranges::replace(game.level.style, 9, 11);  // a pit in place of acid
+    game.machines[0].walk.knockback = {900, 0};
+    for (int tick = 0; tick < 60; ++tick) game_step(game, {}, {});
+    ASSERT_EQ(game.machines.size(), 1u);
+    EXPECT_FALSE(game.machines[0].alive);
 }

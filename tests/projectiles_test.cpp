@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/downed.h"
 #include "game/pools.h"
 #include "game/shots.h"
 #include "small_game.h"
@@ -47,6 +48,30 @@ TEST(Projectiles, StrikeTheOtherSideAndBurst) {
         EXPECT_NEAR(100 - game.players[0].health, c.health_lost, 3) << int(c.type);
         ASSERT_FALSE(game.events.empty()) << int(c.type);
         EXPECT_EQ(game.events[0].kind, c.event) << int(c.type);
+    }
+}
+
+TEST(Projectiles, TheirDamageAloneIsPutDownToTheMachineBehindThem) {
+    const auto shot = [](Game& game) {
+        game.projectiles = {shot_from({96, 96}, ProjectileType::bolt, false)};
+        game.projectiles[0].source_kind = MachineKind::spitter;
+        fly(game, 2.5f);
+    };
+    const auto pool = [](Game& game) {
+        burning_pool_add(game, at_height(game.players[0].pos, 0), MachineKind::spitter);
+        for (int tick = 0; tick < 60; ++tick) burning_pools_step(game);
+    };
+    for (void (*harm)(Game&) : {+shot, +pool}) {
+        Game game = game_from_map("###########/#....M....#/###########");
+        Player& marine = game.players[0];
+        const int& tally = game.harm.damage_by_kind[size_t(MachineKind::spitter)];
+        harm(game);
+        const int lost = 100 - marine.health;
+        EXPECT_GT(lost, 0);
+        marine.hit_cooldown = 0;
+        player_take_damage(game, 0, 20);
+        EXPECT_LT(marine.health, 100 - lost);
+        EXPECT_EQ(tally, lost);
     }
 }
 

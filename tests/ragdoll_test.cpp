@@ -1,11 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "allocations.h"
 #include "base/numbers.h"
 #include "base/parallel.h"
+#include "base/trig.h"
+#include "enemies/enemies.h"
 #include "fall.h"
+#include "full_fight.h"
 #include "game/game_tick.h"
 #include "levels/world.h"
+#include "render_scene/scene_dynamic.h"
 #include "small_game.h"
 
 namespace {
@@ -52,6 +58,50 @@ TEST(Ragdolls, StartWhereTheMachineStood) {
         const Vec3 stood = Vec3{-posed.z, posed.y, posed.x} + start.position;
         ASSERT_LT(length(drawn[part] * rig.positions[i] - stood), 0.01f) << rig.parts[part].name;
     }
+}
+
+// From the last picture of the machine to the first of its wreck, in the midst of a fight.
+TEST(Ragdolls, TakeOverFromTheMachineWithoutAJump) {
+    Game game = full_fight_new();
+    SceneCache cache;
+    std::map<uint8_t, std::vector<Vec3>> last;  // where the parts of each machine were seen
+    size_t fallen = 0;
+    for (int tick = 0; tick < 60 * 12; ++tick) {
+        full_fight_step(game);
+        if (tick == 90)
+            for (Machine& machine : game.machines) machine.health = 1;
+        for (const Ragdoll& wreck : game.ragdolls) {
+            const auto seen = last.find(wreck.owner);
+            if (seen == last.end()) continue;
+            const Rig& rig = rig_named(wreck.rig_name).rig;
+            const std::vector<PartMatrix> drawn = ragdoll_bone_matrices(wreck, 0);
+            float jump = 0;
+            for (size_t i = 0; i < drawn.size(); ++i)
+                jump = std::max(jump, length(drawn[i] * rig.parts[i].pivot - seen->second[i]));
+            EXPECT_LT(jump, 12) << wreck.rig_name;  // as far as limbs move in a tick
+            last.erase(seen);
+            ++fallen;
+        }
+        SceneBuilder lists;
+        scene_build_dynamic(game, rigs_shared(), lists, {.eye = game.players[0].pos}, {}, TICK,
+                            cache);
+        for (const Machine& machine : game.machines) {
+            const auto pose = cache.machines.poses.find({machine.id, machine.kind});
+            if (pose == cache.machines.poses.end() || pose->second.last_seen != game.clock)
+                continue;
+            const Rig& rig = rig_named(machine_rig_name(machine)).rig;
+            std::vector<Vec3>& places = last[machine.id];
+            places.clear();
+            const MachineDrawEntry& entry = pose->second;
+            for (size_t i = 0; i < rig.parts.size(); ++i) {
+                const Vec3 p = bone_point(entry.bones[i], rig.parts[i].pivot);
+                const Vec2 ahead = heading_direction(entry.yaw);
+                places.push_back(entry.position + Vec3{p.x * ahead.x - p.z * ahead.z, p.y,
+                                                       p.z * ahead.x + p.x * ahead.z});
+            }
+        }
+    }
+    EXPECT_GT(fallen, 8u);
 }
 
 // A cylinder on the thigh and its rod, which ends on the shin.

@@ -68,3 +68,11 @@ TEST(SectorCard, LaterCyclesAreAnnounced) {
         EXPECT_EQ(card.lines[1].texts[1], fury);
     }
 }
+
+TEST(SectorCard, TheGoalNamesAGiantOnlyWhereOneStands) {
+    Game game = game_from_map("M..g");
+    game.level.brief.clear();
+    EXPECT_EQ(sector_card_build(game).goal, "FIND THE WAY TO THE PORTAL");
+    game.machines[0].kind = MachineKind::boss_overlord;
+    EXPECT_EQ(sector_card_build(game).goal, "DESTROY THE OVERLORD - THE PORTAL OPENS");
+}

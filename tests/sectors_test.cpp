@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/play.h"
 #include "game/shoulder.h"
 #include "levels/world.h"
 
@@ -32,6 +33,17 @@ TEST(Sectors, MarinesKeepWhatTheyCarryOnlyOnTheWayOn) {
     sector_restart(game);
     EXPECT_EQ(game.players[0].health, 100);
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 8);  // the weapon comes back with its first rounds
+}
+
+TEST(Sectors, ARunThatBeginsInALaterCycleHasAllWeapons) {
+    const Game game = run_game_new({}, 3, 2);
+    const MarineGear& gear = game.players.at(0).gear;
+    EXPECT_EQ(gear.owned, 255);
+    for (size_t slot = SHOTGUN; slot < WEAPONS; ++slot) {
+        const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+        EXPECT_GE(gear.ammo[weapon.pool], weapon.found) << weapon.name;
+    }
+    EXPECT_EQ(run_game_new({}, 3).players.at(0).gear.owned, 3);
 }
 
 TEST(Sectors, ANewCycleKeepsTheWeaponsAndSendsStrongerMachines) {

@@ -1,10 +1,8 @@
 #include <gtest/gtest.h>
 
-#include <fmt/format.h>
-
-#include "base/embedded.h"
 #include "render/render.h"
 #include "render/render_shadows.h"
+#include "render/shader_text.h"
 #include "small_game.h"
 
 // The shader itself tells which points a lamp reaches.
@@ -20,8 +18,7 @@ fn fs_ask(in: ScreenOut) -> @location(0) vec4f {
 )";
 
 gpu::RenderPipeline ask_pipeline(const Renderer& renderer) {
-    const std::string code = fmt::format("const SOFTWARE = false;\nconst SMOOTH = false;\n{}{}",
-                                         embedded_file("shader", "scene.wgsl"), ASK);
+    const std::string code = shader_text(false, false).append(ASK);
     const gpu::ShaderSourceWGSL source{.code = std::string_view(code)};
     const gpu::Device device = renderer.card.device;
     const gpu::Held<gpu::ShaderModule> shader =

@@ -69,6 +69,12 @@ TEST(VisibleCells, WhatShinesIsALight) {
         return view.canvas.lights.size();
     };
     EXPECT_EQ(lights(), 2) << "the view and the pad; the vault is shut";
+    game.level.lamps.assign(40, {
+                                    .colour = Vec3{9, 9, 9},
+                                      .range = 500, .flickers = true
+    });
+    EXPECT_EQ(lights(), 2) << "lamps take no places";
+    EXPECT_EQ(frame_flickering_lamps(game, view.camera.eye).size(), 40);
     game.level.vaults[0].state = VaultState::open;
     game.players[0].gear.flash_time = 0.04f;
     game.projectiles = {{.type = ProjectileType::rocket}, {.type = ProjectileType::hook}};

@@ -94,5 +94,5 @@ TEST(WorldMesh, UnderTheSkyRoofsAndBlocksAreSeenFromAbove) {
     ASSERT_EQ(block.size(), 4 * 6u);
     for (const WorldVertex& vertex : block) EXPECT_EQ(vertex.p.y, 100);
     // The floor, the block's side, and the three bands of the grid's end.
-    EXPECT_EQ(scene_mesh_range_heights(ground, std::vector<CellMeshRange>{{0}, {12}})[0].high, 100);
+    EXPECT_EQ(scene_cell_boxes(ground, std::vector<CellMeshRange>{{0}, {12}})[0].high.y, 100);
 }

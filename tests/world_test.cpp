@@ -196,6 +196,19 @@ TEST(World, LoadsHangOnWhatIsLeftOfTheirSupports) {
     EXPECT_TRUE(drop_load_support_points(load, 0).empty());
 }
 
+TEST(World, SlabsFallTheWayTheirCellsLie) {
+    CellSet slab{
+        .cells = {{3, 2}, {2, 2}},
+          .kind = CellSetKind::slab
+    };
+    const auto hinge = slab_hinge(slab);
+    ASSERT_TRUE(hinge);
+    EXPECT_EQ(hinge->direction, Vec2(-1, 0));
+    EXPECT_EQ(hinge->point, Vec2(4 * CELL_SIZE, 2.5f * CELL_SIZE));
+    slab.cells.pop_back();
+    EXPECT_FALSE(slab_hinge(slab)) << "one cell lies no way";
+}
+
 TEST(World, QueriesAskForNoMemory) {
     const Level level = level_from_map("#######/#.+.1~#/#.#..2#/#######");
     const auto lines = world_lines(level, 500);

@@ -3,33 +3,37 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "audio/sounds.h"
 #include "base/vectors.h"
 #include "game/kit_clips.h"
+#include "game/records.h"
 #include "levels/levels.h"
 
-// What the hearing step and the music director remember from tick to tick. They turn the game into
-// placed sounds; no rule of play reads any of it.
+// What the hearing step and the music director remember from tick to tick. They compare the game
+// with it and turn what has changed into sounds; no rule of play reads any of it. Times are
+// seconds.
 
+// A sound as the mixer gets it. The marine's own are placed nowhere: they sound at the ear.
 struct HeardSound {
-    uint32_t tag = 0;  // 1 placed in the world
+    bool placed = false;
     Vec3 pos{};
     float gain = 1;
-    float pan = 0;
+    float pan = 0;         // -1 left .. 1 right, of sounds that are not placed
     float cutoff = 16000;  // Hz
-    float reverb = 0;
+    float reverb = 0;      // share that goes to the room
     float pitch = 1;
-    float delay = 0;       // of one-shots, seconds
-    uint32_t emitter = 0;  // of loops
-    uint8_t sound = 0;
+    float delay = 0;       // of one-shots
+    uint32_t emitter = 0;  // of loops: the same number from tick to tick
+    Sound sound{};
 };
 
+// The best 32 loops are heard.
 struct LoopCandidate {
-    float score = 0;
+    float score = 0;  // decibels
     HeardSound sound{};
 };
 
@@ -39,6 +43,7 @@ struct Listener {
     Vec3 pos{};
 };
 
+// An early echo.
 struct RoomTap {
     float delay = 0;
     float gain = 0;
@@ -46,19 +51,21 @@ struct RoomTap {
     float cutoff = 0;
 };
 
+// The space around the listener.
 struct Room {
     bool valid = false;
     std::array<RoomTap, 8> taps{};
-    float late_size = 0;
+    float late_size = 0;  // mean time between two walls
     float decay = 0;
-    float damping = 0;
+    float damping = 0;  // Hz
     float late_gain = 0;
 };
 
+// How a sound comes to the listener.
 struct SoundPath {
-    bool portal = false;
+    bool portal = false;  // round a corner: heard from `point`
     Vec3 point{};
-    float extra = 0;
+    float extra = 0;  // length of the detour
     float gain = 1;
     float cutoff = 3.4028235e38f;
 };
@@ -79,11 +86,13 @@ struct PropagationField {
     uint32_t tick = 0;
 };
 
+// What a ray from the listener met.
 struct ProbeHit {
     float distance = 0;
-    uint8_t material = 5;
+    uint8_t material = 5;  // 0 to 4, 5 nothing
 };
 
+// A marine as it was a tick ago.
 struct MarineEarRecord {
     size_t weapon = 0;
     Vec3 pos{};
@@ -95,7 +104,7 @@ struct MarineEarRecord {
     float arm_timer = 0;
     float action_time = 0;
     float clip_time = 0;
-    float stride = 0;
+    float stride = 0;  // ground since the last step
     float lightning_timer = 0;
     float nailgun_timer = 0;
     float lock_progress = 0;
@@ -104,7 +113,7 @@ struct MarineEarRecord {
     float shoulder_charge = 0;
     float arrival_time = 0;
     uint8_t id = 0;
-    uint8_t shoulder_events = 0;
+    uint8_t shoulder_events = 0;  // bits: sounds of this shot that were heard
     uint8_t action = 0;
     bool alive = false;
     bool downed = false;
@@ -112,6 +121,7 @@ struct MarineEarRecord {
     bool not_in_play = false;
 };
 
+// A machine as it was a tick ago.
 struct MachineEarRecord {
     std::optional<size_t> clip{};
     float clip_time = 0;
@@ -122,31 +132,32 @@ struct MachineEarRecord {
     float death_clock = 0;
     float servo_timer = 0;
     float pain_timer = 0;
-    uint16_t parts = 0;
+    uint16_t parts = 0;  // bits: broken off, like `plates`
     bool alive = false;
     bool dormant = false;
     bool burrowed = false;
-    uint8_t lasher = 0;
+    uint8_t lasher = 0;  // state of its lash
     uint8_t state = 0;
     uint8_t id = 0;
     uint8_t attack = 0;
     uint8_t plates = 0;
 };
 
+// A shot on its way, known again by its kind and where it must be by now.
 struct FlightRecord {
     uint32_t emitter = 0;
     Vec3 pos{};
     Vec3 vel{};
     float distance = 0;
-    float timer = 0.8f;
-    uint8_t type = 0;
-    bool flag = false;
+    float timer = 0.8f;  // to the next tick of a mine or beep of a shell
+    ProjectileType type{};
+    bool homing = false;
     bool matched = false;
-    bool done = false;
+    bool done = false;  // has whizzed or whistled
 };
 
 struct EndedFlight {
-    uint8_t type = 0;
+    ProjectileType type{};
     Vec3 point{};
 };
 
@@ -161,10 +172,11 @@ struct TitanMemory {
     bool fallen = false;
 };
 
+// Hits that lie together are one sound.
 struct HeardHit {
     Vec3 pos{};
     uint32_t count = 0;
-    uint8_t sound = 0;
+    Sound sound{};
     float pitch = 1;
 };
 
@@ -173,15 +185,17 @@ struct MachineHitMemory {
     float age = 0;
 };
 
+// Events last several ticks and are heard in the first.
 struct EventMark {
-    uint8_t event_class = 0;
+    EventClass event_class{};
     Vec3 pos{};
 };
 
+// Something in the sector that always hums, drips or hisses.
 struct SoundSource {
-    std::optional<size_t> prop{};
+    std::optional<size_t> prop{};  // silent once it is broken
     Vec3 point{};
-    uint8_t sound = 0;
+    Sound sound{};
 };
 
 struct DoorMemory {
@@ -195,7 +209,7 @@ struct LiftMemory {
 };
 
 struct VaultMemory {
-    uint8_t state = 0;
+    VaultState state{};
     float timer = 0;
 };
 
@@ -204,15 +218,16 @@ struct PoolMemory {
     float drained = 0;
 };
 
+// A pickup that somebody dropped.
 struct DropMemory {
     Vec3 point{};
     float life = 0;
-    uint8_t kind = 0;
+    PickupKind kind{};
     uint8_t id = 0;
 };
 
 struct LoadMemory {
-    uint8_t state = 0;
+    LoadState state{};
     uint8_t broken = 0;
 };
 
@@ -256,10 +271,10 @@ struct EarsState {
     std::vector<EndedFlight> ended_flights{};
     uint16_t flight_counter = 0;
     std::vector<TitanMemory> titans{};
-    bool built = false;
+    bool built = false;  // for the sector of that number
     uint32_t sector = 0;
     uint32_t rng = 0;  // seeded at its first use
-    float deafen = 0;
+    float deafen = 0;  // by a blast of this tick
     float ring_cooldown = 0;
     uint32_t tick = 0;
     float last_clock = 0;
@@ -276,18 +291,19 @@ struct EarsState {
     float spark_timer = 3;
     float gurgle_timer = 0;
     KitClipCache kit_clips{};
-    size_t rows_shown = 0;
+    size_t rows_shown = 0;  // of the results, each clicks once
     size_t lines_shown = 0;
     SectorMemory memory{};
 };
 
+// The track that shall play now.
 struct MusicRequest {
-    int64_t track = -1;
+    int64_t track = -1;  // -1: the same as before
     float fade = 1.5f;
     float speed = 1;
     float muffle = 0;
     float gain = 1;
-    uint32_t id = 0;
+    uint32_t id = 0;  // a new one starts the track again
 };
 
 struct MusicState {

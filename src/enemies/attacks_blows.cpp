@@ -55,7 +55,7 @@ void machine_attack_melee(Game& game, size_t index) {
     const float reach = attack.reach * machine_scale(machine);
     for (size_t i = 0; i < game.players.size(); ++i)
         if (blow_reaches(machine, game.players[i], reach))
-            player_take_damage(game, i, int(attack.value));
+            player_take_damage(game, i, attack.damage);
     if (machine.attack.lash_state == LashState::caught) held_marine_release(game, machine);
 }
 
@@ -78,7 +78,7 @@ void machine_attack_spear(Game& game, size_t index) {
         if (!marine.alive || along <= 0 || along >= reach) continue;
         if (across >= 24 * scale || up >= 60 * scale) continue;
         marine_shove(marine, facing, 260, 120);
-        player_take_damage(game, i, int(attack.value));
+        player_take_damage(game, i, attack.damage);
     }
 }
 
@@ -119,8 +119,7 @@ void machine_attack_event(Game& game, size_t index, size_t target, uint8_t event
         case AttackKind::spear:
             return machine_attack_spear(game, index);
         case AttackKind::slam:
-            return machine_slam(game, index, int(attack.value),
-                                attack.reach * machine_scale(machine));
+            return machine_slam(game, index, attack.damage, attack.reach * machine_scale(machine));
         case AttackKind::shot:
             return machine_attack_shot(game, index, target, event);
         case AttackKind::volley:

@@ -13,6 +13,7 @@
 #include "game/downed.h"
 #include "game/game_events.h"
 #include "game/hazards.h"
+#include "game/shots.h"
 #include "levels/world.h"
 
 // The attacks of machines that strike along a line: slugs, lightning, and the lasher's rope.
@@ -28,11 +29,10 @@ Vec3 lightning_point(const Player& marine) {
 }
 
 void beam_flash(Game& game, const Machine& machine, Vec3 start, Vec3 end, BeamStyle style,
-                uint32_t colour, float seconds) {
+                float seconds) {
     game.beams.push_back({.start = start,
                           .end = end,
                           .strength = 1,
-                          .colour = colour,
                           .time_left = seconds,
                           .duration = seconds,
                           .style = style,
@@ -71,7 +71,7 @@ std::optional<size_t> next_in_chain(const Game& game, const std::vector<size_t>&
 void lightning_strike(Game& game, const Machine& machine, Vec3 from, size_t index, int damage) {
     Player& marine = game.players[index];
     const Vec3 point = lightning_point(marine);
-    beam_flash(game, machine, from, point, BeamStyle::lightning, 0x60D0FF, 0.35f);
+    beam_flash(game, machine, from, point, BeamStyle::lightning, 0.35f);
     marine_shove(marine, way_to(ground(from), ground(point)), 90, 40);
     player_take_damage(game, index, damage);
     game_push_sound_event(game, point, {0, 1, 0}, EventKind::arc_hit);
@@ -119,14 +119,13 @@ void machine_hit_prop(Game& game, std::optional<size_t> prop, int damage) {
 
 void machine_attack_rail(Game& game, size_t index, size_t, uint8_t) {
     const Machine& machine = game.machines[index];
-    const auto damage = int(machine_current_attack(machine).value);
+    const int damage = machine_current_attack(machine).damage;
     const Vec3 muzzle = machine_muzzle_point(game, index, 1);
     const Vec3 direction = way_to(muzzle, machine.attack.aim_point);
     const SolidHit hit = ray_meet_solids(game, muzzle, direction, 3000);
     const Vec3 end = muzzle + direction * hit.distance;
-    const bool heavy = machine.form >= 4;
-    beam_flash(game, machine, muzzle, end, heavy ? BeamStyle::heavy_rail : BeamStyle::rail,
-               heavy ? 0xFF8466 : 0xC868FF, 0.5f);
+    const bool heavy = machine.form >= FIRST_SHOULDER_FORM;
+    beam_flash(game, machine, muzzle, end, heavy ? BeamStyle::heavy_rail : BeamStyle::rail, 0.5f);
     for (size_t i = 0; i < game.players.size(); ++i) {
         if (!slug_hits(game.players[i], muzzle, direction, hit.distance)) continue;
         marine_shove(game.players[i], ground(direction), 220, 90);
@@ -148,10 +147,10 @@ void machine_attack_arc(Game& game, size_t index, size_t target, uint8_t) {
     const float reach = std::min(attack.reach * machine_scale(machine), distance);
     const SolidHit hit = ray_meet_solids(game, muzzle, direction, reach);
     if (marine.alive && hit.distance >= distance - 2)
-        return lightning_chain(game, machine, muzzle, target, attack.value);
+        return lightning_chain(game, machine, muzzle, target, float(attack.damage));
 
     const Vec3 end = muzzle + direction * hit.distance;
-    beam_flash(game, machine, muzzle, end, BeamStyle::lightning, 0x60D0FF, 0.3f);
+    beam_flash(game, machine, muzzle, end, BeamStyle::lightning, 0.3f);
     game_push_sound_event(game, end + hit.normal * 1.5f, hit.normal, EventKind::arc_hit);
     machine_hit_prop(game, hit.prop, 20);
 }
@@ -167,7 +166,7 @@ void machine_attack_lash(Game& game, size_t index, size_t target, uint8_t) {
     const float turn = clamp(angle_wrap(heading_of(ground(aim)) - machine.yaw), -0.35f, 0.35f);
     const float rise = arc_tangent(aim.y, std::max(length(ground(aim)), 1.0f));
     const Vec3 direction = view_direction(machine.yaw + turn, clamp(rise, -0.6f, 0.6f));
-    const float rope = machine_current_attack(machine).value * machine_scale(machine);
+    const float rope = machine_current_attack(machine).rope * machine_scale(machine);
     game.projectiles.push_back({.pos = start,
                                 .dir = direction,
                                 .life = rope / speed,

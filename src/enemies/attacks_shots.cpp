@@ -50,8 +50,7 @@ Aim shot_aim(Game& game, const Machine& machine, const Player& marine, Vec3 muzz
         offset = *sight.last_seen - ground(muzzle);
         height = level_floor_at(game.level, *sight.last_seen) + floor_rise;
     } else {
-        const float speed =
-            shot_row(ProjectileType(attack.projectile)).speed * launch_speed_scale(machine);
+        const float speed = shot_row(attack.projectile).speed * launch_speed_scale(machine);
         const Vec2 velocity = ground(marine.velocity);
         const float trust =
             attack_lead_trust(machine, attack) * (0.85f + 0.3f * random_unit(game.rng));
@@ -78,8 +77,8 @@ float random_side(Game& game) {
 
 void shot_launch(Game& game, const Machine& machine, Vec3 muzzle, float yaw, float pitch,
                  float fall_delay) {
-    const auto type = ProjectileType(machine_current_attack(machine).projectile);
-    Projectile shot = projectile_from(type, muzzle, view_direction(yaw, pitch));
+    Projectile shot = projectile_from(machine_current_attack(machine).projectile, muzzle,
+                                      view_direction(yaw, pitch));
     shot.fall_delay = fall_delay;
     shot.speed_scale = launch_speed_scale(machine);
     game.projectiles.push_back(shot);
@@ -105,17 +104,13 @@ bool launcher_is_broken(const Machine& machine, uint8_t event) {
 
 // --- From the sky
 
-bool drops_in_line(const MachineAttack& strikes) {
-    return strikes.projectile == 1;
-}
-
 // The first shell fixes where all of them fall.
 void strikes_place(Game& game, Machine& machine, const Player& marine) {
     const MachineSight& sight = machine.sight;
     const bool hidden = sight.last_seen && sight.unseen_time > 0.15f;
     const Vec2 centre = hidden ? *sight.last_seen : ground(marine.pos);
     const float turn = TAU * random_unit(game.rng);
-    const bool line = drops_in_line(machine_current_attack(machine));
+    const bool line = machine_current_attack(machine).in_line;
     machine.attack.aim_point = at_height(centre, 0);
     machine.attack.strike_angle = line ? heading_of(centre - ground(machine.pos)) : turn;
 }
@@ -125,10 +120,10 @@ Vec2 strike_point(const Machine& machine, uint8_t event) {
     const MachineAttack& attack = machine_current_attack(machine);
     const size_t events = attack.event_times.size();
     const float shells = events >= 3 ? float(events) : 2;
-    const float spacing = ProjectileType(attack.count) == falling_shell ? 72 : 60;
+    const float spacing = attack.projectile == falling_shell ? 72 : 60;
     const Vec2 centre = ground(machine.attack.aim_point);
     const float angle = machine.attack.strike_angle;
-    if (drops_in_line(attack)) {
+    if (attack.in_line) {
         const float step = 1.45f * spacing;
         const float last = length(centre - ground(machine.pos));
         const float first = std::max(last - (shells - 2) * step, machine_radius(machine) + 30);
@@ -154,20 +149,18 @@ void strike_flash(Game& game, const Machine& machine, uint8_t event) {
 void machine_attack_shot(Game& game, size_t index, size_t target, uint8_t event) {
     const Machine& machine = game.machines[index];
     const MachineAttack& attack = machine_current_attack(machine);
-    const int all = int(attack.event_times.size()) * attack.count;
-    const float most_turn =
-        float(attack.count - 1) * attack.value * 0.4f + turning_of(machine.kind).aim_tolerance;
-    const float spread =
-        shot_spread(machine) + (ProjectileType(attack.projectile) == bullet ? 0.035f : 0);
-    for (int i = 0; i < attack.count; ++i) {
+    const int all = int(attack.event_times.size()) * attack.shots;
+    const float most_turn = attack_aim_tolerance(machine.kind, attack);
+    const float spread = shot_spread(machine) + (attack.projectile == bullet ? 0.035f : 0);
+    for (int i = 0; i < attack.shots; ++i) {
         const Vec3 muzzle = machine_muzzle_point(game, index, 1);
         const Aim aim = shot_aim(game, machine, game.players[target], muzzle, 6, 39);
         // All shots of the attack fan out evenly.
-        const float fan = float(event * attack.count + i) - 0.5f * float(all - 1);
+        const float fan = float(event * attack.shots + i) - 0.5f * float(all - 1);
         const float turn = clamp(angle_wrap(aim.yaw - machine.yaw), -most_turn, most_turn);
         const float pitch = clamp(arc_tangent(aim.rise, aim.distance), machine.pitch - 0.35f,
                                   machine.pitch + 0.35f);
-        const float yaw = machine.yaw + turn + fan * attack.value + spread * random_side(game);
+        const float yaw = machine.yaw + turn + fan * attack.fan + spread * random_side(game);
         shot_launch(game, machine, muzzle, yaw, pitch, 0);
     }
 }
@@ -177,15 +170,14 @@ void machine_attack_pods(Game& game, size_t index, size_t target, uint8_t event)
     const MachineAttack& attack = machine_current_attack(machine);
     if (launcher_is_broken(machine, event)) return;
     const float spread = shot_spread(machine);
-    for (int i = 0; i < attack.count; ++i) {
+    for (int i = 0; i < attack.shots; ++i) {
         const Vec3 muzzle = machine_muzzle_point(game, index, launcher_side(event));
         const Aim aim = shot_aim(game, machine, game.players[target], muzzle, 20, 20);
-        const float fan = float(i) - 0.5f * float(attack.count - 1);
-        const float yaw = aim.yaw + fan * attack.value + spread * random_side(game);
+        const float fan = float(i) - 0.5f * float(attack.shots - 1);
+        const float yaw = aim.yaw + fan * attack.fan + spread * random_side(game);
         // A splitter bursts a little before it gets there.
-        const float speed =
-            shot_row(ProjectileType(attack.projectile)).speed * launch_speed_scale(machine);
-        const bool splits = ProjectileType(attack.projectile) == splitter;
+        const float speed = shot_row(attack.projectile).speed * launch_speed_scale(machine);
+        const bool splits = attack.projectile == splitter;
         const float delay = splits ? std::max((aim.distance - 110) / speed, 0.25f) : 0;
         shot_launch(game, machine, muzzle, yaw, arc_tangent(aim.rise, aim.distance), delay);
     }
@@ -232,8 +224,8 @@ void machine_attack_lob(Game& game, size_t index, size_t target, uint8_t) {
         way += ground(marine.velocity) * (seconds(way) * trust);
     }
     const Vec2 aside = Vec2{-way.z, way.x} * (1 / std::max(length(way), 1.0f));
-    for (int i = 0; i < attack.count; ++i) {
-        const Vec2 offset = way + aside * (95 * (float(i) - 0.5f * float(attack.count - 1)));
+    for (int i = 0; i < attack.shots; ++i) {
+        const Vec2 offset = way + aside * (95 * (float(i) - 0.5f * float(attack.shots - 1)));
         const Vec2 goal = ground(muzzle) + offset;
         const float floor = level_floor_at(game.level, goal);
         const Vec3 velocity = lob_velocity(muzzle, at_height(goal, floor + 6), seconds(offset));
@@ -253,13 +245,13 @@ void machine_attack_strikes(Game& game, size_t index, size_t target, uint8_t eve
     const float floor = world_floor_at(game.level, cell);
     if (event > 0 && std::abs(floor - (marine.pos.y - EYE_HEIGHT)) > 100) return;
 
-    // However low the ceiling, it comes down 1.3 seconds after its flash.
+    // However low the ceiling, it strikes at the same time after its flash.
     const float height =
         std::max(std::min(world_ceiling_at(game.level, cell) - 10, floor + 460), floor + 20);
-    const auto type = ProjectileType(machine_current_attack(machine).count);
+    const auto type = machine_current_attack(machine).projectile;
     Projectile shell = projectile_from(type, at_height(point, height), {0, -1, 0});
     shell.life = 2.3f;
-    shell.fall_delay = std::max(1.3f - (height - floor) / shot_row(type).speed, 0.0f);
+    shell.fall_delay = std::max(SKY_SHOT_WARNING - (height - floor) / shot_row(type).speed, 0.0f);
     game.projectiles.push_back(shell);
     strike_flash(game, machine, event);
 }

@@ -144,13 +144,11 @@ void to_cover(Game& game, Machine& machine, const MachineSense& sense) {
 }
 
 void in_cover(Game& game, Machine& machine, const MachineSense& sense) {
-    using enum MachineKind;
     MachineTactic& tactic = machine.tactic;
-    const MachineKind kind = machine.kind;
     machine_face_target(machine, sense, AT_ONCE);
     const float seen_time = tactic.hold_seen_time;
     tactic.hold_seen_time = sense.sees ? seen_time + TICK : 0;
-    if ((kind == grey || kind == brute || kind == stalker) && tactic.time > 0.4f)
+    if (has_trait(machine.kind, Trait::leaves_cover) && tactic.time > 0.4f)
         return tactic_drop(machine, 4);
     if (seen_time > 0.35f) return machine_ask_for_cover(machine);  // this place hides it no more
     if (tactic.time <= tactic.length) return;
@@ -297,12 +295,6 @@ bool leap_at_target(Game& game, Machine& machine, const MachineSense& sense) {
 
 // --- Blind fire
 
-bool fires_blindly(MachineKind kind) {
-    using enum MachineKind;
-    return kind == warrior || kind == spitter || kind == warlock || kind == loader ||
-           kind == gardener;
-}
-
 // Arcs reach behind cover; straight shots only keep a head down.
 bool suits_blind_fire(const Machine& machine, uint8_t index, float distance) {
     const MachineAttack& attack = machine_attack_list(machine.kind, machine.form)[index];
@@ -346,7 +338,7 @@ std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& 
                                                const MachineSense& sense,
                                                std::optional<uint8_t> ready) {
     const MachineSight& sight = machine.sight;
-    if (ready || sense.sees || !fires_blindly(machine.kind)) return ready;
+    if (ready || sense.sees || !has_trait(machine.kind, Trait::fires_blindly)) return ready;
     if (sight.unseen_time < 0.5f || sight.unseen_time >= 4.5f) return {};
     if (!machine.tactic.has_token || !sight.last_seen) return {};
     const Vec2 offset = *sight.last_seen - ground(machine.pos);

@@ -56,6 +56,8 @@ std::optional<Vec3> leap_solve(const Game& game, const Machine& machine, Vec2 la
                                float seconds);
 bool leap_plan(Game& game, Machine& machine, LeapStyle style, const MachineSense& sense);
 
+constexpr float LEAP_GRAVITY = 820;  // units a second squared
+
 // Where a leap is after so many seconds.
 Vec3 leap_arc(Vec3 start, Vec3 velocity, float seconds);
 

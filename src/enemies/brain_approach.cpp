@@ -19,19 +19,15 @@ float base_step(const Machine& machine) {
 
 // Unarmed or desperate machines come close.
 bool keeps_distance(const Machine& machine) {
-    using enum MachineKind;
-    const bool desperate = (machine.kind == boss_broodmother || machine.kind == boss_voidtyrant) &&
+    const bool desperate = has_trait(machine.kind, Trait::closes_in_wounded) &&
                            2 * machine.health < machine.max_health;
     return stats_of(machine.kind).keeps_distance && !desperate && !machine_is_disarmed(machine);
 }
 
 // Slow bodies first turn to where they want to go.
 bool turns_on_the_spot(const Machine& machine, const MachineSense& sense) {
-    using enum MachineKind;
-    const MachineKind kind = machine.kind;
-    const bool slow = kind == boss_overlord || kind == boss_broodmother ||
-                      kind == boss_voidtyrant || kind == siege;
-    return slow && machine.turn.sign != 0 && sense.sees && sense.ground_distance < 420;
+    return has_trait(machine.kind, Trait::turns_first) && machine.turn.sign != 0 && sense.sees &&
+           sense.ground_distance < 420;
 }
 
 // From which its first blow that it can still deal hits.
@@ -120,7 +116,7 @@ void walk_closer(Game& game, Machine& machine, const MachineSense& sense, Vec2 l
 }  // namespace
 
 void machine_approach(Game& game, Machine& machine, const MachineSense& sense, Vec2 last_seen) {
-    if (is_stationary_kind(machine.kind) || machine.kind == MachineKind::driller) {
+    if (!has_legs(machine.kind)) {
         machine_face_target(machine, sense, AT_ONCE);
         return machine_pitch_toward(machine, sense, AT_ONCE);
     }

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float HALF_GRAVITY = 410;
+constexpr float HALF_GRAVITY = LEAP_GRAVITY / 2;
 
 Vec2 turned(Vec2 direction, float angle) {
     const float c = cosine(angle), s = sine(angle);
@@ -172,7 +172,7 @@ bool plan_crash(const Game& game, Machine& machine, const LeapGoal& goal) {
 
 bool leap_point_clear(const Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 facing) {
     const Level& level = game.level;
-    const float scale = giant ? 1.8f : 1;
+    const float scale = giant ? GIANT_SCALE : 1;
     const float radius = stats_of(kind).radius * scale;
     const float height = stats_of(kind).height * scale;
     const Vec2 aside{-facing.z, facing.x};

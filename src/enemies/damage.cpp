@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -7,6 +9,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "base/tables.h"
 #include "base/trig.h"
 #include "enemies/damage.h"
 #include "enemies/dying.h"
@@ -25,11 +28,16 @@
 
 namespace {
 
-constexpr auto ANCHORED_HINTS = std::to_array<std::string_view>({
-    "IMMUNE - ANCHORED AND ARMOURED: SHOOT THE GLOWING ROPES, DROP THE LOAD ON IT",
-    "IMMUNE - ANCHORED AND ARMOURED: SHOOT THE GLOWING PROPS, DROP THE SLAB ON IT",
-    "IMMUNE - ANCHORED AND ARMOURED: BREAK THE CHAIN'S FLOOR ANCHOR",
+struct AnchoredHint {
+    LoadKind kind;
+    std::string_view way_out;
+};
+constexpr auto ANCHORED_HINTS = std::to_array<AnchoredHint>({
+    {LoadKind::hoist,   "SHOOT THE GLOWING ROPES, DROP THE LOAD ON IT"},
+    {LoadKind::propped, "SHOOT THE GLOWING PROPS, DROP THE SLAB ON IT"},
+    {LoadKind::chained, "BREAK THE CHAIN'S FLOOR ANCHOR"              },
 });
+static_assert(table_is_complete(ANCHORED_HINTS, &AnchoredHint::kind, ENUM_SIZE<LoadKind>));
 
 void immune_hint(Game& game, std::string_view text) {
     constexpr float PAUSE = 14;
@@ -145,14 +153,15 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
         return chain_body_take_hit(game, index, hit.point, hit.damage, hit.source, hit.push);
 
     const Vec3 point = hit.point.value_or(machine_aim_point(machine));
-    const bool armoured = machine.kind == MachineKind::boss_voidtyrant && !machine.giant &&
+    const bool armoured = has_trait(machine.kind, Trait::shielded) && !machine.giant &&
                           machine.alive && !machine.sealed;
     if (armoured && !hit.lens) return tyrant_armour_hit(game, machine, hit, point);
     const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
     if (load) {
         ricochet(game, point, hit.source);
         machine_alert_toward(machine, hit.source);
-        return immune_hint(game, ANCHORED_HINTS[size_t(load->kind)]);
+        return immune_hint(game, fmt::format("IMMUNE - ANCHORED AND ARMOURED: {}",
+                                             ANCHORED_HINTS[size_t(load->kind)].way_out));
     }
 
     const Vec3 impulse = launch_impulse(machine, hit.push, hit.point.has_value());

@@ -35,15 +35,14 @@ int hurt_roll(int health, uint32_t mask, uint32_t factor) {
 // What gets through the posture of some kinds.
 int damage_through(const Machine& machine, int damage) {
     const bool folded = machine.closed || machine.state == MachineState::deploy;
-    return machine.kind == MachineKind::loader && folded ? (damage + 2) / 3 : damage;
+    const bool folds = stats_of(machine.kind).rest == MachineRest::folded;
+    return folds && folded ? (damage + 2) / 3 : damage;
 }
 
 // Some run back when they are nearly done.
 bool machine_wants_back(Machine& machine) {
-    using enum MachineKind;
-    const MachineKind kind = machine.kind;
-    const bool may = kind == grey || kind == warrior || kind == spitter || kind == wraith;
-    if (!may || 3 * machine.health >= machine.max_health) return false;
+    if (!has_trait(machine.kind, Trait::falls_back) || 3 * machine.health >= machine.max_health)
+        return false;
     if (machine.parent_id != 0 || machine.tactic.fallback_done) return false;
     machine.tactic.fallback_done = true;
     machine.tactic.request = TacticRequest::fall_back;
@@ -52,10 +51,8 @@ bool machine_wants_back(Machine& machine) {
 
 // Gunners under fire look for cover.
 void machine_wants_cover(Machine& machine) {
-    using enum MachineKind;
-    const MachineKind kind = machine.kind;
-    if (kind != warrior && kind != spitter && kind != warlock && kind != loader) return;
-    if (gun_zones_broken(kind, machine.parts.broken_zones)) return;
+    if (!has_trait(machine.kind, Trait::takes_cover)) return;
+    if (gun_zones_broken(machine.kind, machine.parts.broken_zones)) return;
     MachineTactic& tactic = machine.tactic;
     if (tactic.mode == TacticMode::peek) tactic.peek_shots = 0;
     if (tactic.mode != TacticMode::none || tactic.cooldown > 0) return;
@@ -106,13 +103,10 @@ void loot_drop(Game& game, const Machine& machine) {
 }
 
 bool is_frightened(const Machine& machine, const Machine& dead) {
-    using enum MachineKind;
-    const MachineKind kind = machine.kind;
-    const bool timid =
-        kind == grey || kind == warrior || kind == spitter || kind == stalker || kind == wraith;
     const Vec2 offset = ground(machine.pos - dead.pos);
-    return timid && machine_can_be_hit(machine) && machine.awake && machine.parent_id == 0 &&
-           remains_of(kind).tier < remains_of(dead.kind).tier && length(offset) <= 560;
+    return has_trait(machine.kind, Trait::is_timid) && machine_can_be_hit(machine) &&
+           machine.awake && machine.parent_id == 0 &&
+           remains_of(machine.kind).tier < remains_of(dead.kind).tier && length(offset) <= 560;
 }
 
 std::optional<Vec2> flee_point(const Game& game, const Machine& machine) {

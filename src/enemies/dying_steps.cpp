@@ -13,6 +13,7 @@
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"
 #include "enemies/zones.h"
+#include "game/acting.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
@@ -36,7 +37,7 @@ void body_contact_step(Game& game, size_t marine) {
         const bool hurts =
             before == 0 || std::floor(clock / INTERVAL) != std::floor(before / INTERVAL);
         if (!touches || !hurts) continue;
-        game.harm.attacker_kind = machine.kind;
+        const Acting acting(game, {.machine = machine.kind});
         player_take_damage(game, marine, 6);
         if (marine == game.local_index) game_set_hud_text(game, "CRUSHED", 0.6f);
     }
@@ -209,7 +210,6 @@ void machines_dying_step(Game& game) {
 
 void machines_remove_dead(Game& game) {
     std::erase_if(game.machines, [](const Machine& machine) {
-        const float stays = 4 + dying_time(machine.kind) + timings_of(machine.kind).death_length;
-        return !machine.alive && machine.death_time > stays;
+        return !machine.alive && machine.death_time > wreck_time(machine.kind);
     });
 }

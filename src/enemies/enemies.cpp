@@ -8,30 +8,8 @@
 #include "base/trig.h"
 #include "enemies/kinds.h"
 
-namespace {
-
-struct GiantNames {
-    std::string_view rig;
-    std::string_view display;
-};
-
-GiantNames giant_names(MachineKind kind) {
-    switch (kind) {
-        case MachineKind::boss_overlord:
-            return {"boss_overlord_champion_giant", "GREAT OVERLORD"};
-        case MachineKind::boss_broodmother:
-            return {"boss_broodmother_champion_giant", "GREAT BROODMOTHER"};
-        case MachineKind::boss_voidtyrant:
-            return {"boss_voidtyrant_champion_giant", "GREAT VOID TYRANT"};
-        default:
-            return {"arsenal_champion_giant", "GREAT ARSENAL"};
-    }
-}
-
-}  // namespace
-
 float machine_scale(const Machine& machine) {
-    return machine.giant ? 1.8f : 1;
+    return machine.giant ? GIANT_SCALE : 1;
 }
 
 float machine_radius(const Machine& machine) {
@@ -56,7 +34,7 @@ float machine_leg_factor(const Machine& machine, Vec2 direction) {
 
 float machine_eye_height(const Machine& machine) {
     const float share = machine.crouched ? 0.38f : 0.55f;
-    return share * MACHINE_STATS[size_t(machine.kind)].height * machine_scale(machine);
+    return share * stats_of(machine.kind).height * machine_scale(machine);
 }
 
 Vec3 machine_aim_point(const Machine& machine) {
@@ -64,7 +42,7 @@ Vec3 machine_aim_point(const Machine& machine) {
 }
 
 bool machine_is_buried(const Machine& machine) {
-    return machine.closed && stats_of(machine.kind).digs;
+    return machine.closed && stats_of(machine.kind).rest == MachineRest::buried;
 }
 
 bool machine_can_be_hit(const Machine& machine) {
@@ -72,8 +50,9 @@ bool machine_can_be_hit(const Machine& machine) {
 }
 
 std::string_view machine_rig_name(const Machine& machine) {
-    if (machine.giant && has_giant_rig(machine.kind)) return giant_names(machine.kind).rig;
-    return MACHINE_NAMES[size_t(machine.kind)].model[size_t(machine.rank)];
+    const MachineNames& names = names_of(machine.kind);
+    const bool own = machine.giant && has_giant_rig(machine.kind);
+    return own ? names.giant_model : names.model[size_t(machine.rank)];
 }
 
 const Rig* machine_rig(const Game& game, const Machine& machine) {
@@ -81,8 +60,8 @@ const Rig* machine_rig(const Game& game, const Machine& machine) {
 }
 
 std::string machine_display_name(const Machine& machine) {
-    if (machine.giant) return std::string(giant_names(machine.kind).display);
-    return std::string(MACHINE_NAMES[size_t(machine.kind)].display[size_t(machine.rank)]);
+    const MachineNames& names = names_of(machine.kind);
+    return std::string(machine.giant ? names.giant_display : names.display[size_t(machine.rank)]);
 }
 
 void machine_enter_state(Machine& machine, MachineState state, float length) {

@@ -40,9 +40,12 @@ struct MachineAttack {
     std::string_view recover_clip = "reload";
     Few<float, 17> event_times{};  // when it takes effect, 0..1 of the attack
     AttackKind kind = AttackKind::melee;
-    uint8_t count = 0;       // shots an event; of strikes the projectile type
-    uint8_t projectile = 0;  // ProjectileType; of strikes 1 for a line, 0 for a ring
-    float value = 0;         // damage; of shots and pods the angle between them; length of a rope
+    int shots = 0;  // in each event
+    ProjectileType projectile = ProjectileType::bolt;
+    bool in_line = false;  // strikes fall in a line, else in a ring
+    float fan = 0;         // angle between two shots
+    int damage = 0;        // of what strikes by itself; shots have their own
+    float rope = 0;        // its length
     float reach = 0;
     float lunge_speed = 0;
     float min_range = 0;
@@ -59,6 +62,8 @@ struct MachineAttack {
     bool gun_part = false;    // needs the gun
     bool shared_clip = false;
     bool needs_aim = false;
+    bool guarded = false;   // keeps the weak spot shut
+    uint8_t lost_with = 0;  // bit per hit zone: it needs one of these
 };
 
 std::span<const MachineAttack> machine_attack_list(MachineKind kind, uint8_t form);

@@ -18,7 +18,7 @@ float lead_seconds(const Machine& machine, const MachineSense& sense, const Mach
         case AttackKind::melee:
             return machine.state == MachineState::windup ? 0.22f * sight.aim_skill : 0;
         case AttackKind::shot: {
-            const float speed = std::max(shot_row(ProjectileType(attack.projectile)).speed, 1.0f);
+            const float speed = std::max(shot_row(attack.projectile).speed, 1.0f);
             return attack_lead_time(sense.offset, sight.target_velocity, speed, trust);
         }
         case AttackKind::lash: {
@@ -95,7 +95,7 @@ float attack_aim_tolerance(MachineKind kind, const MachineAttack& attack) {
         case AttackKind::melee:
             return 0.6f;
         case AttackKind::shot:
-            return float(attack.count - 1) * attack.value * 0.4f + own;
+            return float(attack.shots - 1) * attack.fan * 0.4f + own;
         case AttackKind::volley:
         case AttackKind::sweep:
         case AttackKind::pods:

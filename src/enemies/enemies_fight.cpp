@@ -21,20 +21,8 @@ bool is_below_half(const Machine& machine) {
     return 2 * machine.health < machine.max_health;
 }
 
-// Wounded bosses act faster.
 float wounded_factor(const Machine& machine) {
-    if (!is_below_half(machine)) return 1;
-    switch (machine.kind) {
-        case MachineKind::boss_overlord:
-        case MachineKind::boss_broodmother:
-            return 0.8f;
-        case MachineKind::boss_voidtyrant:
-            return 0.68f;
-        case MachineKind::arsenal:
-            return 0.78f;
-        default:
-            return 1;
-    }
+    return is_below_half(machine) ? timings_of(machine.kind).wounded_factor : 1;
 }
 
 float rank_factor(const Machine& machine) {
@@ -46,27 +34,12 @@ float& current_cooldown(Machine& machine) {
     return attack.cooldowns[std::min(size_t(attack.index), attack.cooldowns.size() - 1)];
 }
 
-bool zone_is_broken(const Machine& machine, size_t zone) {
-    return machine.parts.broken_zones >> zone & 1;
-}
-
 // What the attack needs besides its gun.
 bool attack_has_means(const Machine& machine, const MachineAttack& attack) {
-    const bool gardener = machine.kind == MachineKind::gardener;
-    switch (attack.kind) {
-        case AttackKind::volley:
-        case AttackKind::pods:
-            return !(gardener && zone_is_broken(machine, 3) && zone_is_broken(machine, 4));
-        case AttackKind::brood:
-            return machine.attack.brood_count < BROOD_LIMIT &&
-                   !(zone_is_broken(machine, 0) && zone_is_broken(machine, 1));
-        case AttackKind::beam:
-            return !(gardener && zone_is_broken(machine, 0));
-        case AttackKind::mend:
-            return machine.attack.mend_target != 0;
-        default:
-            return true;
-    }
+    const int whole = ~machine.parts.broken_zones & attack.lost_with;
+    if (attack.lost_with != 0 && whole == 0) return false;
+    if (attack.kind == AttackKind::brood) return machine.attack.brood_count < BROOD_LIMIT;
+    return attack.kind != AttackKind::mend || machine.attack.mend_target != 0;
 }
 
 // Only close attacks go without the squad's leave to shoot.
@@ -113,38 +86,22 @@ bool counts_as_shot(const Machine& machine, AttackKind kind) {
         case AttackKind::pods:
         case AttackKind::rail:
         case AttackKind::arc:
-            return machine.form >= 4;
+            return machine.form >= FIRST_SHOULDER_FORM;
         default:
             return false;
-    }
-}
-
-// Shots after which a machine looks for another place; 0 never.
-int shots_before_move(MachineKind kind) {
-    switch (kind) {
-        case MachineKind::wraith:
-            return 3;
-        case MachineKind::warlock:
-            return 2;
-        case MachineKind::warrior:
-        case MachineKind::spitter:
-        case MachineKind::loader:
-            return 4;
-        default:
-            return 0;
     }
 }
 
 void shot_count(Machine& machine) {
     MachineFight& fight = machine.attack;
     MachineTactic& tactic = machine.tactic;
-    if (machine.kind == MachineKind::wraith) {
+    if (has_trait(machine.kind, Trait::dashes)) {
         fight.dodge_request = fight.dash_after_attack = true;
         fight.dodge_cooldown = 0;
     }
     fight.shots_fired = uint8_t(std::min(fight.shots_fired + 1, 255));
     if (tactic.mode == TacticMode::peek && tactic.peek_shots > 0) tactic.peek_shots -= 1;
-    const int limit = shots_before_move(machine.kind);
+    const int limit = moves_of(machine.kind).shots_in_place;
     if (tactic.mode != TacticMode::none || tactic.cooldown > 0 || limit == 0) return;
     if (fight.shots_fired < limit) return;
     fight.shots_fired = 0;
@@ -355,10 +312,10 @@ void machine_keep_spacing(Game& game, Machine& machine, const MachineSense& sens
         if (length(way) > 10) machine_move_to(game, machine, tactic.point, 1.2f);
         return;
     }
-    if (machine.kind != MachineKind::wraith || !sense.sees) return;
+    const MachineStats& stats = stats_of(machine.kind);
+    if (stats.circle_factor == 0 || !sense.sees) return;
     float& side = machine.walk.side_sign;
     const Vec2 along = Vec2{-sense.offset.z, sense.offset.x} * (side / sense.ground_distance);
-    const MachineStats& stats = stats_of(machine.kind);
     const float step =
         stats.circle_factor * stats.speed * TICK * machine_leg_factor(machine, along);
     if (!machine_step_move(game, machine, along, step)) side = -side;

@@ -75,7 +75,7 @@ void leap_drop(const Level& level, Machine& machine) {
     leap.start = machine.pos;
     leap.velocity = {};
     leap.landing = ground(machine.pos);
-    leap.time = std::sqrt(std::max(height, 1.0f) * 2 / 820);
+    leap.time = std::sqrt(std::max(height, 1.0f) * 2 / LEAP_GRAVITY);
     leap.chained = false;
     leap.falling = true;
     machine_enter_state(machine, MachineState::leap, leap.time);

@@ -179,14 +179,13 @@ void recover_step(Game& game, Machine& machine, const MachineSense& sense, Progr
 // --- Planted machines
 
 void deploy_finish(Game& game, Machine& machine) {
-    using enum MachineKind;
     const MachineKind kind = machine.kind;
     machine.closed = false;
     machine.attack.ready_in = 0.2f;
-    machine.deployed = kind == boss_voidtyrant || kind == siege || kind == obelisk;
-    if (kind == obelisk)
+    machine.deployed = has_trait(kind, Trait::stays_deployed);
+    if (kind == MachineKind::obelisk)
         machine_enter_state(machine, hold, timings_of(kind).hold_length);
-    else if (machine.deployed || kind == gardener)
+    else if (timings_of(kind).beam_length > 0)
         aim_begin(game, machine);
     else
         ready_enter(machine);

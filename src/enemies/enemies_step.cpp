@@ -74,7 +74,7 @@ bool is_stunned(Machine& machine) {
 
 float sight_range(const Machine& machine) {
     if (machine.awake) return INFINITY;
-    if (machine.kind != MachineKind::loader || !machine.closed) return SIGHT_RANGE;
+    if (stats_of(machine.kind).rest != MachineRest::folded || !machine.closed) return SIGHT_RANGE;
     return machine.in_view && machine.attack.kind_timer < 3 ? 165 : 290;  // it lies in wait
 }
 
@@ -167,7 +167,7 @@ bool dodge_step(Game& game, Machine& machine, const MachineSense& sense) {
     if (!direction) return false;
     machine.walk.rush_dir = *direction;
     const float draw = random_unit(game.rng);
-    if (machine.kind == MachineKind::wraith) {
+    if (has_trait(machine.kind, Trait::dashes)) {
         machine.attack.dodge_cooldown = 1.6f + draw;
         machine_enter_state(machine, MachineState::dash, 0.2f);
     } else {
@@ -207,7 +207,7 @@ void machine_track_target(Machine& machine, Vec2 target, bool sees) {
 MachineStepEvent machine_step(Game& game, Machine& machine, Vec3 target, bool sees) {
     if (machine.body) return chain_body_step(game, machine, target, sees);
     const Vec2 before = ground(machine.pos);
-    if (machine.kind == MachineKind::boss_voidtyrant) shields_step(machine);
+    if (has_trait(machine.kind, Trait::shielded)) shields_step(machine);
     machine.walk.moved = false;
     machine.turn.request = machine.turn.pitch_request = false;
     machine.step_event = {};

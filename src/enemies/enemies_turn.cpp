@@ -13,10 +13,6 @@ namespace {
 
 constexpr float GLANCE_TIME = 1.9f;  // seconds between two glances around
 
-bool has_legs(MachineKind kind) {
-    return !is_stationary_kind(kind) && kind != MachineKind::driller;
-}
-
 // Machines of later cycles live a little faster.
 float turn_seconds(const Machine& machine) {
     return machine_tier_factor(machine) * TICK;

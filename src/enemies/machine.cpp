@@ -16,23 +16,9 @@ namespace {
 
 using enum MachineKind;
 
-bool starts_closed(MachineKind kind) {
-    return kind == loader || kind == driller || kind == arsenal || kind == serpent;
-}
-
 // Hits that a plate of its armour takes.
 int plate_strength(MachineKind kind) {
-    switch (kind) {
-        case grey:
-        case warrior:
-        case spitter:
-        case stalker:
-        case wraith:
-        case coil:
-            return 1;
-        default:
-            return clamp(stats_of(kind).max_health / 10, 8, 50);
-    }
+    return has_trait(kind, Trait::thin_plates) ? 1 : clamp(stats_of(kind).max_health / 10, 8, 50);
 }
 
 void machine_strengthen(Machine& machine, float factor) {
@@ -59,7 +45,7 @@ Machine machine_new(MachineKind kind, Vec2 at, const Game& game) {
     machine.pos.y = level_floor_at(game.level, at);
     machine.home = machine.sight.target_prev = at;
     machine.attack.aim_point = at_height(at, 0);
-    machine.closed = starts_closed(kind);
+    machine.closed = stats_of(kind).rest != MachineRest::open;
     machine.health = machine.max_health = stats_of(kind).max_health;
     machine.parts.plate_health.fill(int16_t(plate_strength(kind)));
     const auto zones = machine_zones(kind);

@@ -68,11 +68,11 @@ struct MachineTurn {
     float yaw_speed = 0;
     float move_yaw_speed = 0;
     float pitch_speed = 0;
-    bool request = false;
+    bool request = false;  // by the state, for this tick; likewise the pitch
     float yaw = 0;
     float rate = 0;
-    float error = 0;
-    float sign = 0;  // -1, 0, 1: the way of a long turn
+    float error = 0;  // radians to the heading that was asked for
+    float sign = 0;   // -1, 0, 1: the way of a long turn
     bool pitch_request = false;
     float pitch_target = 0;
     float pitch_rate = 0;
@@ -97,8 +97,8 @@ struct MachineWalk {
     Vec2 move_dir{};
     Vec2 rush_dir{};  // of a roll, dash, charge, leap
     float phase = 0;
-    float idle_clock = 0;
-    float life_clock = 0;
+    float idle_clock = 0;  // while it looks around
+    float life_clock = 0;  // of its swaying and weaving
     float turn_time = 0;   // clients only: above 0 sets `stepping`
     float stand_time = 0;  // clients only: below 0.1 sets `moved`
     Vec2 knockback{};
@@ -156,20 +156,20 @@ struct MachineFight {
     float skill_check_time = 0;
     float lunge_time = 0;
     float lunge_cooldown = 0;
-    float kind_timer = 0;
+    float kind_timer = 0;  // what it times depends on the kind
 };
 
 struct MachineSight {
     std::optional<Vec2> last_seen{};
     float unseen_time = 0;
-    float time = 0;
-    float out_of_view_time = 0;
-    float notice = 0;     // awake at 1
-    float aim_skill = 0;  // 0.2, 0.45, 1 by rank
+    float time = 0;              // that it has seen its target without a break
+    float out_of_view_time = 0;  // that its target has looked elsewhere
+    float notice = 0;            // awake at 1
+    float aim_skill = 0;         // 0.2, 0.45, 1 by rank
     float lead_factor = 1;
     Vec2 target_prev{};
     Vec2 target_velocity{};
-    float aimed_at_time = 0;
+    float aimed_at_time = 0;  // that its target has aimed at it
     bool target_camping = false;
     bool target_rushing = false;
     bool target_retreating = false;
@@ -200,14 +200,17 @@ struct MachineTactic {
     bool fallback_done = false;
 };
 
+// Warriors from this form on carry a weapon on the shoulder.
+constexpr uint8_t FIRST_SHOULDER_FORM = 4;
+
 // One machine. `machine_new` gives it the values of its kind.
 struct Machine {
     MachineKind kind = MachineKind::grey;
     MachineRank rank = MachineRank::common;
-    bool giant = false;     // 1.8 times the size; not the same as a champion
-    uint8_t form = 0;       // model and attack variant; 4 rocket, 5 rail, 6 tesla on the shoulder
+    bool giant = false;     // larger by GIANT_SCALE; not the same as a champion
+    uint8_t form = 0;       // model and attack variant
     uint8_t tier = 0;       // growth by cycle, 0..4
-    uint8_t id = 0;         // 1..231, 0 until given
+    uint8_t id = 0;         // 1..LAST_MACHINE_ID, 0 until given
     uint8_t parent_id = 0;  // the broodmother that made it, 0 none
 
     Vec3 pos{};  // feet

@@ -82,7 +82,7 @@ float zone_damage_factor(const Machine& machine, ZoneClass zone) {
         case ZoneClass::weak_spot:
             break;
     }
-    return machine.kind == MachineKind::boss_voidtyrant && !machine.giant ? 1.25f : 2.5f;
+    return has_trait(machine.kind, Trait::shielded) && !machine.giant ? 1.25f : 2.5f;
 }
 
 void zone_take_shot(Game& game, size_t index, size_t number, Hit hit) {
@@ -160,7 +160,7 @@ bool machine_zone_hit(Game& game, size_t index, size_t number, int damage) {
     machine_hurt_reaction(machine, 0.5f);
     machine.parts.broken_zones |= uint8_t(1 << number);
     machine_disarm(machine);
-    if (machine.kind == MachineKind::boss_voidtyrant && zone.zone_class == ZoneClass::armour)
+    if (has_trait(machine.kind, Trait::shielded) && zone.zone_class == ZoneClass::armour)
         machine.parts.shield_regen_delay = 5;
     zone_fall_off(game, machine, zone);
     return true;
@@ -263,6 +263,6 @@ void machine_mark_hit(Game& game, const Machine& machine, Vec3 point, Vec3 direc
 void particles_gib_burst(Game& game, bool giant, MachineKind kind, Vec3 point, Vec2 source) {
     particles_burst(game, point, 10, 0xFFD890, 240, 1.4f);
     const Vec2 away = way_to(source, ground(point)) * 150;
-    const float size = 0.32f * stats_of(kind).radius * (giant ? 1.8f : 1);
+    const float size = 0.32f * stats_of(kind).radius * (giant ? GIANT_SCALE : 1);
     chunk_throw(game, point, at_height(away, 190), clamp(size, 3, 12), 4.5f, 0x505A68);
 }

@@ -25,7 +25,7 @@ void coil_bite(Game& game, const Machine& machine) {
         const float rise = head.y - (marine.pos.y - EYE_HEIGHT);
         const float distance = length(ground(marine.pos) - ground(head));
         if (marine.alive && distance < attack.reach + 14 && rise > -10 && rise < 40)
-            player_take_damage(game, i, int(attack.value));
+            player_take_damage(game, i, attack.damage);
     }
 }
 
@@ -79,7 +79,7 @@ void serpent_strike(Game& game, Machine& machine, size_t index, Vec2 way, float 
                     float lift) {
     Player& marine = game.players[index];
     marine_shove(marine, way, strength, lift);
-    player_take_damage(game, index, int(machine_current_attack(machine).value));
+    player_take_damage(game, index, machine_current_attack(machine).damage);
     machine.body->struck.push_back(marine.id);
 }
 

@@ -6,16 +6,16 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/tactics.h"
+#include "game/acting.h"
 #include "levels/world.h"
 
 namespace {
 
 constexpr uint8_t NO_TARGET = 255;
-constexpr uint8_t HIGHEST_ID = 231;  // the ids above name titans
 constexpr float FARTHEST_SIGHT = 2200;
 
 uint8_t next_id(uint8_t id) {
-    return id >= HIGHEST_ID ? 1 : id + 1;
+    return id >= LAST_MACHINE_ID ? 1 : id + 1;
 }
 
 // More marines face stronger bosses, each at the same share of its health as before.
@@ -150,9 +150,10 @@ void request_carry_out(Game& game, const MachineRequest& request) {
     const MachineKind kind = game.machines[request.machine].kind;
     const float scale = machine_scale(game.machines[request.machine]);
     const size_t count = game.projectiles.size();
-    game.harm.attacker_kind = kind;
-    run_machine_request(game, request);
-    game.harm.attacker_kind = MachineKind::none;
+    {
+        const Acting acting(game, {.machine = kind});
+        run_machine_request(game, request);
+    }
     for (size_t i = count; i < game.projectiles.size(); ++i) {
         game.projectiles[i].source_kind = kind;
         game.projectiles[i].impact_scale = scale;
@@ -191,7 +192,7 @@ void machines_give_ids(Game& game) {
     for (Machine& machine : game.machines) {
         if (machine.id != 0) continue;
         uint8_t id = next_id(game.squad.last_machine_id);
-        for (int tries = 1; tries < HIGHEST_ID && is_taken(id); ++tries) id = next_id(id);
+        for (int tries = 1; tries < LAST_MACHINE_ID && is_taken(id); ++tries) id = next_id(id);
         if (is_taken(id)) return;  // all of them are; the next tick tries again
         machine.id = game.squad.last_machine_id = id;
     }

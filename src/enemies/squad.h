@@ -11,6 +11,7 @@ void machines_give_ids(Game& game);
 
 // Who may shoot, who flanks, who scouts.
 void squad_update(Game& game);
+constexpr size_t MAX_ALERTS = 6;  // that are remembered
 void squad_post_alert(Game& game, size_t machine, SquadAlertKind kind);
 void squad_hear_alerts(Game& game);
 

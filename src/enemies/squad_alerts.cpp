@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr size_t MAX_ALERTS = 6;
-
 bool tells_where(SquadAlertKind kind) {
     return kind == SquadAlertKind::target_spotted || kind == SquadAlertKind::falling_back;
 }

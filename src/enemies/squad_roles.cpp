@@ -14,23 +14,19 @@ bool fights(const Machine& machine) {
 }
 
 struct RushGroup {
-    std::array<MachineKind, 2> kinds;
-    std::array<int, 6> by_sector;
+    Trait member;
     bool leaps;
+    std::array<int, 6> by_sector;
 };
 constexpr RushGroup LIGHT{
-    {MachineKind::grey, MachineKind::stalker},
-    { 2, 2, 3, 3, 3, 3},
-    true
+    Trait::light_rusher, true, std::array{2, 2, 3, 3, 3, 3}
 };
 constexpr RushGroup HEAVY{
-    {MachineKind::brute, MachineKind::brute},
-    { 1, 1, 1, 2, 2, 2},
-    false
+    Trait::heavy_rusher, false, std::array{1, 1, 1, 2, 2, 2}
 };
 
 bool belongs(const RushGroup& group, const Machine& machine) {
-    return std::ranges::find(group.kinds, machine.kind) != group.kinds.end();
+    return has_trait(machine.kind, group.member);
 }
 
 bool may_rush(const RushGroup& group, const Machine& machine) {
@@ -123,11 +119,8 @@ void rush_roles_step(Game& game, const RushGroup& group) {
 }
 
 bool can_spot(const Machine& machine) {
-    using enum MachineKind;
-    const MachineKind kind = machine.kind;
-    const bool shoots = kind == warrior || kind == spitter || kind == warlock || kind == loader;
-    return shoots && fights(machine) && !machine.closed &&
-           !gun_zones_broken(kind, machine.parts.broken_zones);
+    return has_trait(machine.kind, Trait::takes_cover) && fights(machine) && !machine.closed &&
+           !gun_zones_broken(machine.kind, machine.parts.broken_zones);
 }
 
 Machine* spotter_find(Game& game) {

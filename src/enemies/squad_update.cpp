@@ -50,7 +50,7 @@ void marine_watch_step(const Game& game, size_t target, MarineWatch& watch) {
     }
     const Vec2 way = ground(hunter->pos) - ground(marine.pos);
     const float speed =
-        dot(ground(marine.velocity), way) / std::max(length(way), 1.0f) / (game.pace * 320);
+        dot(ground(marine.velocity), way) / std::max(length(way), 1.0f) / (game.pace * RUN_SPEED);
     watch.approach += (speed - watch.approach) / 180;
     if (length(ground(marine.pos) - watch.anchor) <= 95) {
         watch.anchor_time += TICK;
@@ -103,17 +103,11 @@ void machines_view(Game& game) {
 
 // --- Who may shoot
 
-bool needs_token(MachineKind kind) {
-    using enum MachineKind;
-    return kind == warrior || kind == spitter || kind == wraith || kind == warlock ||
-           kind == loader;
-}
-
 bool is_shooting(const Machine& machine) {
     using enum AttackKind;
     const bool busy =
         machine.state == MachineState::windup || machine.state == MachineState::attack;
-    if (!machine.alive || !needs_token(machine.kind) || !busy) return false;
+    if (!machine.alive || !has_trait(machine.kind, Trait::shoots_in_turn) || !busy) return false;
     const AttackKind kind = machine_current_attack(machine).kind;
     return kind == shot || kind == throw_ || kind == lob || kind == pods || kind == rail ||
            kind == arc;
@@ -131,7 +125,7 @@ void tokens_hand_out(Game& game) {
     int free = std::max(budget - busy, 0);
     for (size_t i = 0; i < machines.size(); ++i) {
         Machine& machine = machines[(game.squad.machines_tick + i) % machines.size()];
-        if (!machine.alive || !needs_token(machine.kind)) continue;
+        if (!machine.alive || !has_trait(machine.kind, Trait::shoots_in_turn)) continue;
         const MachineSight& sight = machine.sight;
         const bool ready = machine.awake && machine.attack.ready_in <= 0 &&
                            sight.unseen_time < 4.5f && machine.state == MachineState::ready;
@@ -190,7 +184,7 @@ void mend_target_step(const Game& game, Machine& warlock) {
 
 void mend_targets_step(Game& game) {
     for (Machine& machine : game.machines)
-        if (machine.kind == MachineKind::warlock && machine.alive && machine.awake)
+        if (has_trait(machine.kind, Trait::mends) && machine.alive && machine.awake)
             mend_target_step(game, machine);
 }
 

@@ -30,16 +30,15 @@ uint32_t state_ticks(const Machine& machine) {
 
 struct BeamLook {
     BeamStyle style;
-    uint32_t colour;
     EventKind burn;  // where it burns
 };
-constexpr BeamLook SIEGE_BEAM{BeamStyle::siege, 0xFF6A28, EventKind::siege_burn};
-constexpr BeamLook OBELISK_BEAM{BeamStyle::obelisk, 0x40E8FF, EventKind::obelisk_burn};
-constexpr BeamLook TYRANT_BEAM{BeamStyle::tyrant, 0xB050FF, EventKind::tyrant_burn};
-constexpr BeamLook CANNON_BEAM{BeamStyle::cannon, 0xFF5A1E, EventKind::heavy_beam_hit};
+constexpr BeamLook SIEGE_BEAM{BeamStyle::siege, EventKind::siege_burn};
+constexpr BeamLook OBELISK_BEAM{BeamStyle::obelisk, EventKind::obelisk_burn};
+constexpr BeamLook TYRANT_BEAM{BeamStyle::tyrant, EventKind::tyrant_burn};
+constexpr BeamLook CANNON_BEAM{BeamStyle::cannon, EventKind::heavy_beam_hit};
 // These only show where it will strike.
-constexpr BeamLook SIGHT{BeamStyle::sight, 0xFF3030, EventKind::siege_burn};
-constexpr BeamLook RAIL_SIGHT{BeamStyle::rail_sight, 0xFF2414, EventKind::siege_burn};
+constexpr BeamLook SIGHT{BeamStyle::sight, EventKind::siege_burn};
+constexpr BeamLook RAIL_SIGHT{BeamStyle::rail_sight, EventKind::siege_burn};
 
 struct MachineBeam {
     BeamLook look;
@@ -67,7 +66,6 @@ SolidHit beam_show(Game& game, const Machine& machine, const MachineBeam& beam, 
     game.beams.push_back({.start = beam.start,
                           .end = beam.start + beam.direction * end.distance,
                           .strength = strength,
-                          .colour = beam.look.colour,
                           .style = beam.look.style,
                           .hostile = true,
                           .owner = machine.id});
@@ -135,14 +133,13 @@ std::optional<MachineBeam> beam_of(const Game& game, size_t index) {
     const Machine& machine = game.machines[index];
     const MachineAttack& attack = machine_current_attack(machine);
     const float reach = attack.reach * machine_scale(machine);
-    const auto damage = int(attack.value);
     const Vec3 muzzle = machine_muzzle_point(game, index, 1);
     switch (attack.kind) {
         case AttackKind::spear:
             return spear_sight(machine, reach);
         case AttackKind::beam:
             return MachineBeam{beam_look(machine.kind), muzzle,
-                               beam_direction(game, machine, muzzle, reach), reach, damage};
+                               beam_direction(game, machine, muzzle, reach), reach, attack.damage};
         case AttackKind::rail:
             return MachineBeam{RAIL_SIGHT, muzzle, way_to(muzzle, machine.attack.aim_point),
                                3000 * machine_scale(machine)};
@@ -150,7 +147,7 @@ std::optional<MachineBeam> beam_of(const Game& game, size_t index) {
             const Vec3 way = cannon_direction(machine, muzzle, cannon_lead_yaw(machine));
             if (machine.state != MachineState::attack)
                 return MachineBeam{SIGHT, muzzle, way, reach};
-            return MachineBeam{CANNON_BEAM, muzzle, way, reach, damage};
+            return MachineBeam{CANNON_BEAM, muzzle, way, reach, attack.damage};
         }
         default:
             return {};
@@ -189,7 +186,7 @@ void machine_sweep(Game& game, const Machine& machine, float from, float to) {
         const float turn = angle_wrap(heading_of(offset) - from);
         if (!marine.alive || rise <= -45 || rise >= 26 * scale) continue;
         if (turn >= 0 && turn <= to - from && length(offset) < attack.reach * scale)
-            player_take_damage(game, i, int(attack.value));
+            player_take_damage(game, i, attack.damage);
     }
 }
 
@@ -235,7 +232,6 @@ void machine_mend(Game& game, size_t index) {
     game.beams.push_back({.start = machine_muzzle_point(game, index, 1),
                           .end = machine_aim_point(*patient),
                           .strength = 0.45f,
-                          .colour = TYRANT_BEAM.colour,
                           .style = TYRANT_BEAM.style,
                           .hostile = true,
                           .owner = mender.id});

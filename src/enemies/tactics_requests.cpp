@@ -63,7 +63,7 @@ const Machine* refuge_find(const Game& game, const Machine& machine, Vec2 last_s
         if (distance < 120 || distance >= 900) continue;
         if (length(ground(ally.pos) - last_seen) >= length(ground(machine.pos) - last_seen))
             continue;
-        const float score = distance - (ally.kind == MachineKind::warlock ? 500.0f : 0);
+        const float score = distance - (has_trait(ally.kind, Trait::mends) ? 500.0f : 0);
         if (score >= least) continue;
         least = score;
         refuge = &ally;

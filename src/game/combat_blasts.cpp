@@ -52,19 +52,19 @@ void blast_eyes(Game& game, const Blast& blast) {
 
 void blast_supports(Game& game, const Blast& blast) {
     std::vector<HangingPoint> hits;
-    const auto collect = [&](uint64_t value, Vec3 point, float radius) {
+    const auto collect = [&](uint64_t id, Vec3 point, float radius) {
         if (length(point - blast.centre) < radius + blast.params.radius)
-            hits.push_back({value, point});
+            hits.push_back({id, point});
     };
     const std::vector<DropLoad>& loads = game.level.loads;
     for (size_t i = 0; i < loads.size(); ++i) {
         for (const auto& [support, point] : drop_load_support_points(loads[i], game.clock))
-            collect(support | i << 2, point, support_radius(loads[i]));
+            collect(support_id({.owner = i, .number = support}), point, support_radius(loads[i]));
     }
-    for (const auto& [value, point] : hanging_points(game)) collect(value, point, STRUT_RADIUS);
-    for (const auto& [value, point] : hits) {
-        drop_load_support_hit(game, value, point);  // a blast counts as two shots
-        drop_load_support_hit(game, value, point);
+    for (const auto& [id, point] : hanging_points(game)) collect(id, point, STRUT_RADIUS);
+    for (const auto& [id, point] : hits) {
+        drop_load_support_hit(game, id, point);  // a blast counts as two shots
+        drop_load_support_hit(game, id, point);
     }
 }
 
@@ -184,7 +184,7 @@ void blast_machine(Game& game, size_t index, const Blast& blast) {
     } else {
         const Rig* rig = machine_rig(game, machine);
         blast_parts(game, index, rig, blast, hit.damage);
-        if (machine.kind == MachineKind::boss_voidtyrant) {
+        if (has_trait(machine.kind, Trait::shielded)) {
             hit.lens = blast_reaches_lens(machine, rig, blast);
             hit.point = blast.centre;
         }

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr float HIT_COOLDOWN = 0.32f;
-constexpr float BLEED_OUT_TIME = 15;
 constexpr float BLEED_BY_DAMAGE = 0.05f;  // seconds a point
 constexpr ScreenFlash DEATH_FLASH{0.75f, 0.9f, 0.1f, 0.1f, 2.2f};
 

@@ -4,6 +4,11 @@
 
 #include "game/game.h"
 
+constexpr float BLEED_OUT_TIME = 15;  // seconds until a downed marine dies
+constexpr float RESPAWN_TIME = 15;    // seconds until a dead one comes back
+constexpr float REVIVE_RADIUS = 72;   // of who helps a downed marine up
+constexpr float REVIVE_HEIGHT = 48;
+
 // Armour takes its share; without health left the marine goes down, or dies.
 void player_take_damage(Game& game, size_t marine, int amount);
 

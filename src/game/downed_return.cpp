@@ -12,9 +12,6 @@
 
 namespace {
 
-constexpr float RESPAWN_TIME = 15;
-constexpr float REVIVE_RADIUS = 72;
-constexpr float REVIVE_HEIGHT = 48;
 constexpr float REVIVE_STEP = 1.0f / 150;  // a tick: 2.5 s in all; it falls half as fast
 constexpr int REVIVED_HEALTH = 30;
 constexpr float REVIVED_PROTECTION = 2;

@@ -6,6 +6,9 @@
 void pools_step(Game& game);
 void pools_contact_step(Game& game);
 
+// How strongly the acid runs off, 0 to 1: not before the valve has begun to give way.
+float pool_flow(const Pool& pool);
+
 // Steam over draining pools, for the span of time that ends now.
 void pools_steam_step(Game& game, float seconds);
 

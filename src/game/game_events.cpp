@@ -20,10 +20,10 @@ void own_sound_note(Game& game, EventKind kind) {
 
 EventClass event_class_of(EventKind kind) {
     using enum EventKind;
-    const uint8_t style = event_look(kind).effect_style;
-    if (style == 4) return EventClass::blast;
+    const EffectStyle effect = event_look(kind).effect;
+    if (effect == EffectStyle::blast) return EventClass::blast;
     const bool plain_sparks = kind == slug_hit || kind == spark_burst || kind == core_hit;
-    return style != 0 || plain_sparks ? EventClass::other : EventClass::flash;
+    return effect != EffectStyle::sparks || plain_sparks ? EventClass::other : EventClass::flash;
 }
 
 void game_push_sound_event(Game& game, Vec3 point, Vec3 direction, EventKind kind) {

@@ -9,7 +9,6 @@ namespace {
 
 constexpr float LAST_CLICKS_TIME = 2.5f;  // clicks of the fight before do not count
 constexpr float LONGEST_WAIT = 45;
-constexpr float COUNTDOWN_TIME = 0.8f;
 constexpr float RESTART_DELAY = 1;
 constexpr uint32_t LAST_SECTOR_WITH_PAUSE = 89;
 
@@ -58,7 +57,7 @@ void ready_up_step(Game& game, const LocalInput& local, std::span<const TaggedIn
         return;
     }
     ready.countdown += TICK;
-    if (ready.countdown >= COUNTDOWN_TIME) ready.state = 0;
+    if (ready.countdown >= READY_COUNTDOWN) ready.state = 0;
 }
 
 bool restart_presses_step(Game& game, const LocalInput& local,

@@ -4,6 +4,8 @@
 
 #include "game/game.h"
 
+constexpr float READY_COUNTDOWN = 0.8f;  // seconds, once everybody is ready
+
 // Marines get ready between two sectors; the sector waits until then.
 void ready_up_begin(Game& game);
 void ready_up_step(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs);

@@ -6,6 +6,7 @@
 #include "base/bytes.h"
 #include "base/numbers.h"
 #include "enemies/kinds.h"
+#include "game/game_ready.h"
 #include "game/snapshot_blocks.h"
 #include "game/snapshot_fields.h"
 
@@ -93,8 +94,7 @@ float machine_progress(const Machine& machine) {
     if (machine.alive) {
         return machine.state_length > 0 ? machine.state_time / machine.state_length : 0;
     }
-    const float death = MACHINE_TIMINGS[size_t(machine.kind)].death_length;
-    return machine.death_time / (death + 4 + dying_time(machine.kind));
+    return machine.death_time / wreck_time(machine.kind);
 }
 
 SnapMachine machine_entry(const Machine& machine) {
@@ -133,7 +133,8 @@ void ready_up_build(Snapshot& snap, const ReadyUp& ready) {
     if (ready.state != 1) return;
     snap.ready_time = byte_of(std::max(ready.timer * 5, 1.0f));
     if (ready.countdown >= 0) {
-        snap.ready_countdown = uint8_t(byte_of(std::min(ready.countdown / 0.8f, 1.0f) * 254) + 1);
+        snap.ready_countdown =
+            uint8_t(byte_of(std::min(ready.countdown / READY_COUNTDOWN, 1.0f) * 254) + 1);
     }
     snap.ready_mask = ready.ready_mask;
 }
@@ -143,7 +144,8 @@ void ready_up_build(Snapshot& snap, const ReadyUp& ready) {
 float cell_set_length(const CellSet& set) {
     switch (set.kind) {
         case CellSetKind::bridge:
-            return 1.1f + 0.22f * float(std::max(set.cells.size(), size_t(1)) - 1);
+            return BRIDGE_CELL_TIME +
+                   BRIDGE_CELL_DELAY * float(std::max(set.cells.size(), size_t(1)) - 1);
         case CellSetKind::slab:
             return 1.5f;
         case CellSetKind::rubble:

@@ -10,6 +10,8 @@ void sections_step(Game& game);
 void cell_sets_step(Game& game);
 
 constexpr float EYE_RADIUS = 26;
+constexpr float EYE_CHARGE_TIME = 1.1f;  // seconds from the alarm to the beam
+constexpr float EYE_SHUT_TIME = 20;      // of an eye that was shot at
 
 bool eye_sees_point(const Game& game, size_t eye, Vec3 point);
 

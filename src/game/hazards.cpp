@@ -1,5 +1,6 @@
 #include "game/hazards.h"
 
+#include "base/trig.h"
 #include "levels/world.h"
 
 void sandstorm_step(Game&) {
@@ -17,6 +18,13 @@ void meteor_shower_step(Game&) {
 std::vector<StormRing> storm_step(MeteorField&) {
     // not written yet
     return {};
+}
+
+Vec3 meteor_rock(const StormRing& ring) {
+    const float left = METEOR_WARNING - ring.time;
+    const float up = 2600 * left * left;
+    return {ring.pos.x - 0.7f * up * cosine(ring.turn), ring.pos.y + up + 12,
+            ring.pos.z - 0.7f * up * sine(ring.turn)};
 }
 
 void drop_loads_land(Game&) {

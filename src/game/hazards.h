@@ -15,6 +15,9 @@ void meteor_shower_step(Game& game);
 // Advances the meteors by a tick and gives those that strike in it.
 std::vector<StormRing> storm_step(MeteorField& meteors);
 
+// Where the rock of that ring is in its last second in the air.
+Vec3 meteor_rock(const StormRing& ring);
+
 // Loads that have come to rest become floor.
 void drop_loads_land(Game& game);
 
@@ -31,11 +34,9 @@ struct PropHit {
 };
 std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 direction, float limit);
 
-// What hangs is shot down by its supports. A value names one: load * 4 + support, or with this bit
-// a prop that holds up a slab.
-constexpr uint64_t STRUT_BIT = 1u << 30;
+// Slabs fall when the prop that holds them up is shot. `support` is a support_id.
 struct HangingPoint {
-    uint64_t value = 0;
+    uint64_t support = 0;
     Vec3 point{};
 };
 std::vector<HangingPoint> hanging_points(const Game& game);
@@ -46,7 +47,7 @@ constexpr float support_radius(const DropLoad& load) {
     if (load.supports == 0) return 18;
     return load.kind == LoadKind::hoist ? 14 : 17;
 }
-void drop_load_support_hit(Game& game, uint64_t value, Vec3 point);
+void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
 
 // Generators that have fallen leave their part of the sector dark.
 void reactors_step(Game& game);

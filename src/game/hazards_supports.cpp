@@ -54,15 +54,16 @@ void support_weaken(Game& game, DropLoad& load, size_t support) {
 std::vector<HangingPoint> hanging_points(const Game& game) {
     std::vector<HangingPoint> points;
     for (const SpanStrut& span : level_span_points(game.level)) {
-        if (game.level.props[span.id & ~SPAN_STRUT_ID].standing)
-            points.push_back({span.id, mix(span.strut, span.free_end, 0.25f)});
+        if (game.level.props[span.prop].standing)
+            points.push_back({support_id({.owner = span.prop, .is_strut = true}),
+                              mix(span.strut, span.free_end, 0.25f)});
     }
     return points;
 }
 
-void drop_load_support_hit(Game& game, uint64_t value, Vec3 point) {
-    if (value & STRUT_BIT) return strut_hit(game, value & ~STRUT_BIT, point);
-    const size_t index = value / 4, support = value % 4;
+void drop_load_support_hit(Game& game, uint64_t id, Vec3 point) {
+    const auto [index, support, is_strut] = support_named(id);
+    if (is_strut) return strut_hit(game, index, point);
     if (index >= game.level.loads.size()) return;
     DropLoad& load = game.level.loads[index];
     const auto supports = drop_load_support_points(load, game.clock);

@@ -13,8 +13,7 @@ namespace {
 
 constexpr float DOOR_SPEED = 1.6f;  // of the whole way a second
 constexpr float HIDDEN_DOOR_SPEED = 0.72f;
-constexpr float DOOR_REACH = 121.6f;  // from the middle of its cells
-constexpr float BODY_MARGIN = 14;     // along the doorway
+constexpr float BODY_MARGIN = 14;  // along the doorway
 constexpr float DOORWAY_DEPTH = 24;
 constexpr float BAIT_RADIUS = 64;
 constexpr float CLOSET_ALARM_RADIUS = 320;

@@ -5,6 +5,7 @@
 // What opens and what travels: doors, the closets that hold surprises, lifts, gates.
 
 constexpr uint32_t FUSES_NEEDED = 3;
+constexpr float DOOR_REACH = 1.9f * CELL_SIZE;  // a marine is at a door that near to its middle
 
 // Opens when the third fuse is in: locked, and held by nothing else.
 bool is_blast_door(const Door& door);

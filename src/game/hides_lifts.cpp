@@ -14,7 +14,6 @@ namespace {
 constexpr float LIFT_SPEED = 0.55f;  // of the whole way a second
 constexpr float STAND_TIME = 0.6f;   // before a lift starts
 constexpr float RIDING_HEIGHT = 10;  // feet that are nearer to the lift than this ride it
-constexpr float GATE_REACH = 121.6f;
 
 float lift_height(const MovingFloor& lift) {
     return mix(lift.from, lift.to, lift.t);
@@ -93,7 +92,7 @@ void lift_call_step(Level& level, MovingFloor& lift, const std::vector<Vec3>& fe
 bool is_at_gate(const Door& door, Vec2 marine) {
     return std::ranges::any_of(door.cells, [&](Cell cell) {
         const Vec2 way = marine - cell_centre(cell);
-        return dot(way, way) < GATE_REACH * GATE_REACH;
+        return dot(way, way) < DOOR_REACH * DOOR_REACH;
     });
 }
 

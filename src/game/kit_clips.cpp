@@ -9,7 +9,6 @@
 namespace {
 
 constexpr float LONGEST_STEP = 0.5f;
-constexpr float GOLDEN_STEP = 0.618034f;  // spreads machines of one kind over their clip
 
 bool is_of_sector(const KitClipCache& cache, const Level& level) {
     return cache.built && cache.sector == level.index && cache.clips.size() == level.kits.size();
@@ -58,6 +57,10 @@ bool is_passed(float moment, float a, float b) {
 
 }  // namespace
 
+float kit_clip_shift(size_t kit) {
+    return std::fmod(0.618034f * float(kit), 1.0f);  // the golden ratio spreads them evenly
+}
+
 void prop_clip_events_near(std::vector<ClipEvent>& out, KitClipCache& cache, const Game& game,
                            Vec2 centre, float radius) {
     out.clear();
@@ -71,7 +74,7 @@ void prop_clip_events_near(std::vector<ClipEvent>& out, KitClipCache& cache, con
         if (!rig || length(ground(kit.pos) - centre) > rig->radius * kit.scale + radius) continue;
         const RigClip& clip = rig->clips[number];
         const float round = std::max(clip_length(clip), 0.001f);
-        const float shift = std::fmod(GOLDEN_STEP * float(i), 1.0f) * round;
+        const float shift = kit_clip_shift(i) * round;
         const float a = std::fmod(before + shift, round), b = std::fmod(game.clock + shift, round);
         for (const RigEvent& event : clip.events) {
             if (!is_passed(event.time, a, b)) continue;

@@ -22,6 +22,9 @@ struct KitClipCache {
 // Machinery of the sector runs one clip for ever, and some clips have events: a press strikes, a
 // torch sparks. Who hears or sees them asks once a tick or frame.
 
+// Machines of one kind do not move in step: the share of its clip by which one is ahead.
+float kit_clip_shift(size_t kit);
+
 struct ClipEvent {
     std::string_view name{};  // "thud", "spark" ...
     size_t kit = 0;

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr size_t MAX_DROPS = 24;
 constexpr float DROP_LIFE = 60;
 constexpr int LOW_HEALTH = 45;
 

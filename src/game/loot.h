@@ -2,6 +2,8 @@
 
 #include "game/game.h"
 
+constexpr size_t MAX_DROPS = 24;  // that lie there at a time
+
 // Drops fade after a while; marines take what they can use.
 void pickups_step(Game& game);
 

@@ -16,8 +16,6 @@
 namespace {
 
 constexpr float ENTRY_COOLDOWN = 0.25f;  // no shot right after the arrival
-constexpr float SHORT_ARRIVAL = 2.7f;
-constexpr float LONG_ARRIVAL = 5.4f;
 
 // The pads of the first sector, a seat each.
 constexpr auto DOCK_PADS = std::to_array<Vec2>({
@@ -167,7 +165,6 @@ void marines_entry_step(Game& game) {
     for (Player& marine : game.players) {
         if (marine.state == IN_PLAY) continue;
         marine.state_time += TICK;
-        const bool slowly = marine.state & 1;
-        if (marine.state_time >= (slowly ? LONG_ARRIVAL : SHORT_ARRIVAL)) marine_enter_play(marine);
+        if (marine.state_time >= ARRIVALS[marine.state].length) marine_enter_play(marine);
     }
 }

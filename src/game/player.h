@@ -66,6 +66,25 @@ constexpr uint8_t ARRIVING_SHORT = 0;
 constexpr uint8_t ARRIVING_LONG = 1;
 constexpr uint8_t IN_PLAY = 2;
 
+// A marine comes down in a beam of light, seen from outside; then the view flies into its eyes.
+// Seconds since the arrival began, or lengths.
+struct Arrival {
+    uint8_t state;
+    float beam_start;   // the beam leaves the ceiling
+    float beam_length;  // until it reaches the floor
+    float landing;      // the marine stands there
+    float beam_fade;    // lengths from the landing on, like the next one
+    float spark_fade;
+    float view_start;  // into the eyes of the marine
+    float view_length;
+    float length;  // then it is in play
+};
+constexpr auto ARRIVALS = std::to_array<Arrival>({
+    {ARRIVING_SHORT, 0.1f,  0.14f, 0.24f, 0.55f, 0.8f, 1.75f, 0.95f, 2.7f},
+    {ARRIVING_LONG,  0.38f, 0.22f, 0.6f,  1.1f,  1.6f, 3.6f,  1.8f,  5.4f},
+});
+static_assert(table_is_complete(ARRIVALS, &Arrival::state, IN_PLAY));
+
 // A lasher's rope that drags the marine.
 struct MarinePull {
     uint32_t active = 0;
@@ -82,7 +101,7 @@ struct MarineGear {
     uint8_t owned = 3;               // bit n = slot n
     std::array<int, AMMO_POOLS> ammo{30, 0, 0, 0, 0};
     float fire_cooldown = 0;
-    float flash_time = 0;  // 0.08 at each shot
+    float flash_time = 0;  // left of the flash at the muzzle
     ViewmodelState hands = ViewmodelState::idle;
     float hands_time = 0;
     float hands_length = 0;
@@ -108,7 +127,7 @@ struct Player {
     bool alive = true;  // a downed marine is alive
     uint8_t state = IN_PLAY;
     float state_time = 0;  // seconds waiting in a state other than IN_PLAY
-    Vec3 pos{};            // the eye, 45 above the feet
+    Vec3 pos{};            // the eye, EYE_HEIGHT above the feet
     Vec3 velocity{};
     float yaw = 0;
     float pitch = 0;
@@ -137,11 +156,22 @@ struct Player {
 };
 
 constexpr float EYE_HEIGHT = 45;
-
 constexpr float MARINE_RADIUS = 14;
+constexpr float RUN_SPEED = 320;            // units a second, before the pace of the whole game
+constexpr float MUZZLE_FLASH_TIME = 0.08f;  // seconds
 
 constexpr bool marine_owns(const Player& marine, size_t slot) {
     return marine.gear.owned >> slot & 1;
+}
+
+// On its way into play.
+constexpr bool marine_arrives(const Player& marine) {
+    return marine.alive && marine.state != IN_PLAY;
+}
+
+// Seconds since a marine that arrives has landed, below 0 before.
+constexpr float marine_since_landing(const Player& marine) {
+    return marine.state_time - ARRIVALS[marine.state].landing;
 }
 
 constexpr bool marine_is_downed(const Player& marine) {

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr float TOP_SPEED = 320;   // at full pace
 constexpr float FRICTION = 6;      // shares a second
 constexpr float GROUND_GRIP = 12;  // top speeds gained a second
 constexpr float AIR_GRIP = 1.1f;
@@ -41,7 +40,7 @@ Wish wish_of(float yaw, float forward, float strafe, float pace) {
     const Vec2 wanted = ahead * forward + Vec2{-ahead.z, ahead.x} * strafe;
     const float amount = length(wanted);
     if (amount <= 0.001f) return {};
-    return {wanted * (1 / amount), std::min(amount, 1.0f) * TOP_SPEED * pace};
+    return {wanted * (1 / amount), std::min(amount, 1.0f) * RUN_SPEED * pace};
 }
 
 // Gains speed the wished way, never more than is wished.

@@ -4,23 +4,18 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/acting.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "levels/world.h"
 
 namespace {
 
-constexpr size_t MAX_POOLS = 14;
 constexpr float LIFE = 7;
 constexpr float GROWTH_TIME = 0.35f;
 constexpr float FADE_TIME = 1.2f;
 constexpr float BURN_PERIOD = 0.5f;
 constexpr float MERGE_RADIUS = 23;
-
-// 0 new .. 1 .. 0 gone.
-float pool_strength(float age) {
-    return clamp(std::min(age / GROWTH_TIME, (LIFE - age) / FADE_TIME), 0, 1);
-}
 
 bool floor_can_burn(const Level& level, Vec3 point) {
     const Cell cell = world_cell_at(ground(point));
@@ -34,13 +29,20 @@ bool floor_can_burn(const Level& level, Vec3 point) {
 bool burns_now(const BurningPool& pool, const Player& marine) {
     if (std::floor(pool.age / BURN_PERIOD) == std::floor((pool.age + TICK) / BURN_PERIOD))
         return false;
-    const float strength = pool_strength(pool.age);
-    const float radius = 4 + 46 * (0.35f + 0.65f * strength);
-    return strength > 0.4f && length(ground(marine.pos - pool.pos)) < radius &&
+    const float reach = 4 + burning_pool_radius(pool);
+    return burning_pool_strength(pool) > 0.4f && length(ground(marine.pos - pool.pos)) < reach &&
            std::abs(marine.pos.y - EYE_HEIGHT - pool.pos.y) < 8;
 }
 
 }  // namespace
+
+float burning_pool_strength(const BurningPool& pool) {
+    return clamp(std::min(pool.age / GROWTH_TIME, (LIFE - pool.age) / FADE_TIME), 0, 1);
+}
+
+float burning_pool_radius(const BurningPool& pool) {
+    return 46 * (0.35f + 0.65f * burning_pool_strength(pool));
+}
 
 void burning_pool_add(Game& game, Vec3 point, MachineKind source) {
     if (!floor_can_burn(game.level, point)) return;
@@ -56,7 +58,7 @@ void burning_pool_add(Game& game, Vec3 point, MachineKind source) {
         old->age = std::min(old->age, GROWTH_TIME);  // it flares up again
         return;
     }
-    if (pools.size() >= MAX_POOLS) pools.erase(pools.begin());
+    if (pools.size() >= MAX_BURNING_POOLS) pools.erase(pools.begin());
     pools.push_back({.pos = at_height(point, floor), .kind = source});
 }
 
@@ -66,7 +68,7 @@ void burning_pools_step(Game& game) {
         const auto pool = std::ranges::find_if(
             game.burning_pools, [&](const BurningPool& each) { return burns_now(each, marine); });
         if (pool == game.burning_pools.end() || !marine.alive) continue;
-        game.harm.attacker_kind = pool->kind;
+        const Acting acting(game, {.machine = pool->kind});
         player_take_hazard_damage(game, i, pool->kind == MachineKind::serpent ? 5 : 3);
     }
     for (BurningPool& pool : game.burning_pools) pool.age += TICK;

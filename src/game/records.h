@@ -54,6 +54,7 @@ enum class BeamStyle : uint8_t {
     heavy_rail,
     titan
 };
+constexpr size_t BEAM_STYLES = ENUM_SIZE<BeamStyle>;
 
 enum class SquadAlertKind : uint8_t {
     target_spotted,
@@ -168,17 +169,40 @@ struct Particle {
 };
 constexpr size_t MAX_PARTICLES = 256;
 
+constexpr uint8_t SHOULDER_BEAM = 0x40;  // added to the owner of a shoulder weapon's beam
+
 struct Beam {
     Vec3 start{};
     Vec3 end{};
-    float strength = 0;  // share of its life left
-    uint32_t colour = 0;
+    float strength = 0;   // share of its life left
     float time_left = 0;  // 0 and 0 last one tick
     float duration = 0;
     BeamStyle style = BeamStyle::lightning;
     bool hostile = false;
-    uint8_t owner = 0;  // marine or machine id; + 0x40 for a marine's shoulder weapon
+    uint8_t owner = 0;  // marine or machine id
 };
+
+struct BeamColour {
+    BeamStyle style;
+    uint32_t colour;
+};
+constexpr auto BEAM_COLOURS = [] {
+    using enum BeamStyle;
+    return std::to_array<BeamColour>({
+        {lightning,  0x60D0FF},
+        {slug,       0x78FFD0},
+        {siege,      0xFF6A28},
+        {obelisk,    0x40E8FF},
+        {tyrant,     0xB050FF},
+        {sight,      0xFF3030},
+        {rail_sight, 0xFF2414},
+        {rail,       0xC868FF},
+        {cannon,     0xFF5A1E},
+        {heavy_rail, 0xFF8466},
+        {titan,      0xFFB070},
+    });
+}();
+static_assert(table_is_complete(BEAM_COLOURS, &BeamColour::style, BEAM_STYLES));
 
 // Where a machine was hit, for the glow on its hull.
 struct MachineHitMark {
@@ -232,10 +256,12 @@ struct CoverPoint {
     uint8_t peek_count = 0;
 };
 
+constexpr float POWER_CUT_RADIUS = 620;
+
 // A generator that is down, and the part of the sector that it leaves in the dark.
 struct PowerCut {
     uint64_t prop = 0;
-    uint32_t in_zone = 0;  // 1: the cells of the rectangle, else 620 around the point
+    uint32_t in_zone = 0;  // 1: the cells of the rectangle, else a circle
     int x0 = 0;
     int z0 = 0;
     int x1 = 0;

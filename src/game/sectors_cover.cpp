@@ -44,7 +44,7 @@ float cell_light(const Level& level, Cell cell) {
     if (level.kind[i] != CellKind::open) return 0;
     const Vec2 centre = cell_centre(cell);
     const Vec3 point = at_height(centre, world_floor_at(level, cell) + 40);
-    float light = level.outdoor && level.ceil[i] >= 520 ? 0.6f : 0.0f;
+    float light = level.outdoor && level.ceil[i] >= OPEN_SKY ? 0.6f : 0.0f;
     for (const Lamp& lamp : level.lamps) {
         if (light >= 1) break;
         const float share = lamp_share(lamp, point);

@@ -13,6 +13,7 @@
 #include "enemies/lash.h"
 #include "enemies/parts.h"
 #include "enemies/titan_fight.h"
+#include "game/acting.h"
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/event_kinds.h"
@@ -37,7 +38,6 @@ const ShotBlast& blast_of(const Projectile& shot) {
 }
 
 uint8_t weapon_of(const Projectile& shot) {
-    if (!shot.from_marine) return NO_WEAPON;
     if (shot.shoulder) return SHOULDER_WEAPON;
     switch (shot.type) {
         case nail:
@@ -106,12 +106,9 @@ void splitter_burst(Game& game, size_t index) {
     projectile_remove(game, index);
 }
 
-// Who is to blame for what follows.
-void harm_source_set(HarmSource& harm, const Projectile& shot) {
-    harm.attacker_kind = shot.source_kind;
-    harm.actor = shot.from_marine ? shot.owner : uint8_t(255);
-    harm.actor_input_seq = shot.from_marine ? shot.input_seq : uint16_t(0);
-    harm.actor_weapon = weapon_of(shot);
+Actor actor_behind(const Projectile& shot) {
+    if (!shot.from_marine) return {.machine = shot.source_kind};
+    return {.marine = shot.owner, .weapon = weapon_of(shot), .input_seq = shot.input_seq};
 }
 
 void machine_is_struck(Game& game, size_t index, const Projectile& shot, int damage) {
@@ -182,7 +179,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
     const Projectile shot = game.projectiles[index];
     const bool bursts = blast_of(shot).radius > 0;
     const int damage = shot_row(shot.type).damage;
-    harm_source_set(game.harm, shot);
+    const Acting acting(game, actor_behind(shot));
     if (hits.projectile && !game.is_predicted && game.projectiles[*hits.projectile].damage >= 1)
         game.projectiles[*hits.projectile].damage -= damage;
     if (shot.type == hook) {
@@ -223,12 +220,26 @@ bool projectile_step(Game& game, size_t index) {
     return move.finished;
 }
 
+// Seconds that a shot from the sky takes to the floor.
+float fall_time(const Projectile& shot, float floor) {
+    return (shot.pos.y - floor) / shot_row(shot.type).speed;
+}
+
 }  // namespace
 
 EventKind projectile_event(const Projectile& shot) {
     if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
     if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
     return shot_row(shot.type).event;
+}
+
+float sky_shot_closeness(const Projectile& shot, float floor) {
+    const float to_go = std::max({SKY_SHOT_WARNING - shot.age, fall_time(shot, floor), 0.0f});
+    return clamp(1 - to_go / SKY_SHOT_WARNING, 0, 1);
+}
+
+bool sky_shot_falls(const Projectile& shot, float floor) {
+    return fall_time(shot, floor) + 0.08f >= SKY_SHOT_WARNING - shot.age;
 }
 
 float projectile_speed(const Projectile& shot) {
@@ -258,5 +269,4 @@ void projectiles_step(Game& game) {
             ++i;
         }
     }
-    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }

@@ -62,6 +62,18 @@ constexpr const ShotRow& shot_row(ProjectileType type) {
     return SHOTS[size_t(type)];
 }
 
+// Shots that come down from the sky wait there at first. They strike so many seconds after launch.
+constexpr float SKY_SHOT_WARNING = 1.3f;
+constexpr bool comes_from_sky(ProjectileType type) {
+    return type == ProjectileType::falling_shell || type == ProjectileType::falling_acid;
+}
+
+// How soon such a shot strikes the floor at that height: 0 just launched .. 1 now.
+float sky_shot_closeness(const Projectile& shot, float floor);
+
+// Whether it comes down already.
+bool sky_shot_falls(const Projectile& shot, float floor);
+
 // Of shots that fall, in units a second squared.
 constexpr float SHOT_GRAVITY = 620;
 
@@ -106,7 +118,7 @@ struct ProjectileHits {
     std::optional<size_t> marine{};
     std::optional<size_t> prop{};
     std::optional<size_t> eye{};
-    std::optional<uint64_t> support{};  // as for `drop_load_support_hit`
+    std::optional<uint64_t> support{};  // a support_id, like in HangingHit
     std::optional<TitanHit> titan{};
 };
 // A touch finishes its flight and gives it an impact.
@@ -133,7 +145,7 @@ SolidHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float le
 
 struct HangingHit {
     float distance = 0;
-    uint64_t value = 0;  // as for `drop_load_support_hit`
+    uint64_t support = 0;
 };
 std::optional<HangingHit> ray_hit_hanging(const Game& game, Vec3 origin, Vec3 direction,
                                           float limit);

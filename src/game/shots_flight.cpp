@@ -157,13 +157,13 @@ std::optional<size_t> touched_prop(const Level& level, const Projectile& shot, f
 
 std::optional<uint64_t> touched_support(const Game& game, const Projectile& shot, float radius) {
     for (const HangingPoint& strut : hanging_points(game)) {
-        if (length(strut.point - shot.pos) < radius + STRUT_RADIUS) return strut.value;
+        if (length(strut.point - shot.pos) < radius + STRUT_RADIUS) return strut.support;
     }
     const std::vector<DropLoad>& loads = game.level.loads;
     for (size_t i = 0; i < loads.size(); ++i) {
         for (const auto& [support, point] : drop_load_support_points(loads[i], game.clock)) {
             if (length(point - shot.pos) < radius + support_radius(loads[i]))
-                return i * 4 + support;
+                return support_id({.owner = i, .number = support});
         }
     }
     return {};
@@ -186,8 +186,8 @@ std::optional<TitanHit> touched_titan(const Game& game, const Projectile& shot, 
 
 // Whoever the shot may touch now; mines and falling shots wait first.
 bool is_armed(const Projectile& shot) {
-    const bool comes_down = shot.type == falling_shell || shot.type == falling_acid;
-    return shot.type != implosion_field && !(comes_down && shot.age < shot.fall_delay);
+    return shot.type != implosion_field &&
+           !(comes_from_sky(shot.type) && shot.age < shot.fall_delay);
 }
 
 }  // namespace

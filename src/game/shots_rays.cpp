@@ -176,7 +176,7 @@ float player_hitscan(Game& game, size_t index, float yaw, float pitch, int damag
         return eye->distance;
     }
     if (const auto support = ray_hit_hanging(game, ray.origin, ray.direction, limit)) {
-        drop_load_support_hit(game, support->value, ray.at(support->distance));
+        drop_load_support_hit(game, support->support, ray.at(support->distance));
         return support->distance;
     }
     if (!machines.empty()) {
@@ -202,7 +202,7 @@ void railgun_fire(Game& game, size_t index, Vec3 eye, Vec3 direction, Vec3 muzzl
     if (const auto struck = ray_hit_eyes(game.level, ray, end))
         eye_take_hit(game, struck->eye, damage, ray.at(struck->distance));
     if (const auto support = ray_hit_hanging(game, eye, direction, end))
-        drop_load_support_hit(game, support->value, ray.at(support->distance));
+        drop_load_support_hit(game, support->support, ray.at(support->distance));
     slug_hit_machines(game, game.players[index], ray, end, damage);
     for (const ProjectileRayHit& shot : ray_hit_projectiles(game, eye, direction, end))
         projectile_take_shot(game, shot.projectile, damage);
@@ -219,7 +219,6 @@ void railgun_fire(Game& game, size_t index, Vec3 eye, Vec3 direction, Vec3 muzzl
     game.beams.push_back({.start = muzzle,
                           .end = point,
                           .strength = 1,
-                          .colour = 0x78FFD0,
                           .time_left = 0.4f,
                           .duration = 0.4f,
                           .style = BeamStyle::slug,
@@ -241,17 +240,18 @@ std::optional<HangingHit> ray_hit_hanging(const Game& game, Vec3 origin, Vec3 di
                                           float limit) {
     const Ray ray{origin, direction};
     std::optional<HangingHit> best;
-    const auto test = [&](Vec3 point, float radius, uint64_t value) {
+    const auto test = [&](Vec3 point, float radius, uint64_t support) {
         const auto hit = ray_hit_ball(ray, point, radius);
-        if (hit && hit->nearest < limit) best = {limit = hit->nearest, value};
+        if (hit && hit->nearest < limit) best = {limit = hit->nearest, support};
     };
     for (size_t i = 0; i < game.level.loads.size(); ++i) {
         const DropLoad& load = game.level.loads[i];
         for (const SupportPoint& support : drop_load_support_points(load, game.clock))
-            test(support.point, support_radius(load), i * 4 + support.support);
+            test(support.point, support_radius(load),
+                 support_id({.owner = i, .number = support.support}));
     }
     for (const HangingPoint& strut : hanging_points(game))
-        test(strut.point, STRUT_RADIUS, strut.value);
+        test(strut.point, STRUT_RADIUS, strut.support);
     return best;
 }
 

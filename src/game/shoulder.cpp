@@ -13,6 +13,7 @@
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
 #include "enemies/snake_hits.h"
+#include "game/acting.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
@@ -23,17 +24,7 @@
 
 namespace {
 
-constexpr float FIRING_TIME = 1.2f;
-constexpr float FIRST_SHOT = 0.32f;
-constexpr float SECOND_SHOT = 0.46f;  // only of the rockets
-constexpr uint8_t SHOULDER_BIT = 0x40;
-
-enum class ShoulderKind : uint8_t { rockets, rail, tesla };
-constexpr std::array<float, 3> CHARGE_TIME{6, 8, 7};
-
-ShoulderKind shoulder_kind(uint32_t cycle) {
-    return ShoulderKind((cycle - 2) % 3);
-}
+constexpr std::array<float, SHOULDER_KINDS> CHARGE_TIME{6, 8, 7};
 
 // The eye of a marine that stands.
 Vec3 aim_origin(const Player& marine) {
@@ -54,11 +45,11 @@ std::optional<float> shoulder_timer_step(Player& marine, ShoulderKind kind, bool
     const float before = gear.shoulder_time;
     const float now = gear.shoulder_time = before + TICK;
     const auto passes = [&](float moment) { return before < moment && now >= moment; };
-    const bool is_lost = !marine.alive && now < FIRST_SHOT;
-    if (now >= FIRING_TIME || is_lost) gear.shoulder_time = 0;
+    const bool is_lost = !marine.alive && now < SHOULDER_FIRST_SHOT;
+    if (now >= SHOULDER_FIRING_TIME || is_lost) gear.shoulder_time = 0;
     if (!marine.alive) return {};
-    if (passes(FIRST_SHOT)) return -1.0f;
-    if (passes(SECOND_SHOT) && kind == ShoulderKind::rockets) return 1.0f;
+    if (passes(SHOULDER_FIRST_SHOT)) return -1.0f;
+    if (passes(SHOULDER_SECOND_SHOT) && kind == ShoulderKind::rockets) return 1.0f;
     return {};
 }
 
@@ -66,7 +57,7 @@ void shoulder_rail_fire(Game& game, size_t index) {
     Player& marine = game.players[index];
     const Vec3 direction = view_direction(marine.yaw, marine.pitch);
     railgun_fire(game, index, aim_origin(marine), direction, shoulder_muzzle(game, index, 0).point,
-                 220, marine.id | SHOULDER_BIT);
+                 220, marine.id | SHOULDER_BEAM);
     marine_recoil(marine, direction, 70);
 }
 
@@ -74,11 +65,10 @@ void tesla_arc_show(Game& game, size_t index, Vec3 from, Vec3 to, float seconds)
     game.beams.push_back({.start = from,
                           .end = to,
                           .strength = 1,
-                          .colour = 0x60D0FF,
                           .time_left = seconds,
                           .duration = seconds,
                           .style = BeamStyle::lightning,
-                          .owner = uint8_t(game.players[index].id | SHOULDER_BIT)});
+                          .owner = uint8_t(game.players[index].id | SHOULDER_BEAM)});
 }
 
 // What the marine looks at within the reach: a coil or serpent that the ray meets, else the machine
@@ -204,21 +194,26 @@ void game_start_next_cycle(Game& game) {
     ready_up_begin(game);
 }
 
+std::optional<ShoulderKind> shoulder_kind(const Game& game) {
+    if (game.cycle < 2 || !game.shoulder_weapons_on) return {};
+    return ShoulderKind((game.cycle - 2) % SHOULDER_KINDS);
+}
+
 void shoulder_weapon_step(Game& game, size_t index, bool trigger) {
     Player& marine = game.players[index];
-    if (game.cycle < 2 || !game.shoulder_weapons_on) {
+    const std::optional<ShoulderKind> kind = shoulder_kind(game);
+    if (!kind) {
         marine.gear.shoulder_charge = 1;
         marine.gear.shoulder_time = 0;
         return;
     }
-    const ShoulderKind kind = shoulder_kind(game.cycle);
-    const auto side = shoulder_timer_step(marine, kind, trigger);
+    const auto side = shoulder_timer_step(marine, *kind, trigger);
     if (!side) return;
-    game.harm.actor = marine.id;
-    game.harm.actor_weapon = SHOULDER_WEAPON;
+    const Acting acting(
+        game,
+        {.marine = marine.id, .weapon = SHOULDER_WEAPON, .input_seq = game.harm.actor_input_seq});
     stats_add_shot(game, marine.id);
-    shoulder_fire(game, index, kind, *side);
-    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
+    shoulder_fire(game, index, *kind, *side);
 }
 
 ShoulderMuzzle shoulder_muzzle(const Game& game, size_t index, float side) {

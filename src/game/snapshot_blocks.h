@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "game/gaze.h"
 #include "game/records.h"
 #include "levels/levels.h"
 
@@ -115,7 +116,7 @@ void stats_bytes(Bytes& bytes, auto& stats, auto& run) {
     bytes.varint(run.secrets_total);
 }
 
-// A closed eye counts down from 20 s, all others count up.
+// A closed eye counts down, all others count up.
 template <class Bytes>
 void eye_bytes(Bytes& bytes, auto& eye) {
     bytes.uint8(eye.state, int(EyeState::closed));
@@ -124,11 +125,11 @@ void eye_bytes(Bytes& bytes, auto& eye) {
     float height = (eye.aim_pitch + PI / 2) / PI;
     bytes.unorm8(height);
     const bool is_closed = eye.state == EyeState::closed;
-    float time = is_closed ? 20 - eye.timer : eye.timer * 20;
+    float time = is_closed ? EYE_SHUT_TIME - eye.timer : eye.timer * 20;
     bytes.scaled8_down(time, 1);
     if constexpr (Bytes::READS) {
         eye.aim_pitch = height * PI - PI / 2;
-        eye.timer = is_closed ? 20 - time : time / 20;
+        eye.timer = is_closed ? EYE_SHUT_TIME - time : time / 20;
     }
 }
 

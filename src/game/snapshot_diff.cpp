@@ -92,7 +92,7 @@ template <>
 struct Fields<Beam> {
     using R = Beam;
     using List = Members<
-        &R::start, &R::end, &R::strength, &R::colour, &R::time_left, &R::duration, &R::style,
+        &R::start, &R::end, &R::strength, &R::time_left, &R::duration, &R::style,
         &R::hostile, &R::owner>;
 };
 template <>

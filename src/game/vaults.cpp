@@ -17,7 +17,6 @@ constexpr float GRANT_RADIUS = 62;
 constexpr float REACH_HEIGHT = 40;
 constexpr float SIGHT_HEIGHT = 50;     // of the point that has to be seen
 constexpr float CLOSED_CLIP_TIME = 2;  // the clip goes round
-constexpr float OPENING_TIME = 4;
 constexpr float TIMER_LIMIT = 8;
 constexpr float INSPECT_TIME = 1.6f;
 
@@ -66,7 +65,7 @@ void vault_step(Game& game, Vault& vault) {
                 fmt::format("VAULT OPENING - {}", WEAPON_AMMO_TABLE[vault.weapon].name), 3);
             return;
         case VaultState::opening:
-            if (vault.timer < OPENING_TIME) return;
+            if (vault.timer < VAULT_OPENING_TIME) return;
             vault_enter(vault, VaultState::open);
             [[fallthrough]];
         case VaultState::open:

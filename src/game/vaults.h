@@ -2,6 +2,8 @@
 
 #include "game/game.h"
 
+constexpr float VAULT_OPENING_TIME = 4;  // seconds
+
 // Vaults open for a marine who comes near and sees them, and have their weapon for everybody.
 // Weapons that lie in the sector are taken in passing.
 void vaults_step(Game& game);

@@ -13,15 +13,13 @@
 #include "enemies/kinds.h"
 #include "enemies/parts.h"
 #include "enemies/snake_hits.h"
+#include "game/acting.h"
 #include "game/scores.h"
 #include "game/shots.h"
 
 namespace {
 
-constexpr float FLASH_TIME = 0.08f;
 constexpr float SLUG_MIN_CHARGE = 0.25f;
-constexpr float SALVO_INTERVAL = 0.09f;
-constexpr int SALVO = 4;
 
 // The hands hold the weapon that the marine wants.
 bool weapon_is_up(const Player& marine) {
@@ -36,7 +34,7 @@ bool weapon_is_ready(const Player& marine) {
 
 void hands_fire(MarineGear& gear) {
     gear.fire_cooldown = gear.hands_length = WEAPON_AMMO_TABLE[gear.weapon].interval;
-    gear.flash_time = FLASH_TIME;
+    gear.flash_time = MUZZLE_FLASH_TIME;
     gear.hands = ViewmodelState::fire;
     gear.hands_time = 0;
 }
@@ -97,7 +95,6 @@ void lightning_fire(Game& game, size_t index, float yaw) {
     game.beams.push_back({.start = shot_muzzle(marine),
                           .end = shot_eye(marine) + view_direction(yaw, marine.pitch) * distance,
                           .strength = 1,
-                          .colour = 0x60D0FF,
                           .time_left = 0.1f,
                           .duration = 0.1f,
                           .style = BeamStyle::lightning,
@@ -136,7 +133,6 @@ void aim_line_show(Game& game, const Player& marine) {
     game.beams.push_back({.start = shot_muzzle(marine),
                           .end = eye + direction * distance,
                           .strength = 0.05f + 0.35f * marine.gear.charge,
-                          .colour = 0x78FFD0,
                           .style = BeamStyle::slug,
                           .owner = marine.id});
 }
@@ -208,10 +204,10 @@ void swarm_lock_step(const Game& game, Player& marine) {
 
 void swarm_missile_launch(Game& game, Player& marine) {
     MarineGear& gear = marine.gear;
-    const float place = float(SALVO - gear.salvo_left) - 1.5f;
+    const float place = float(SWARM_SALVO - gear.salvo_left) - 1.5f;
     gear.salvo_left -= 1;
-    gear.salvo_timer = SALVO_INTERVAL;
-    gear.flash_time = FLASH_TIME;
+    gear.salvo_timer = SWARM_INTERVAL;
+    gear.flash_time = MUZZLE_FLASH_TIME;
     stats_add_shot(game, marine.id);
     const Vec3 direction = view_direction(marine.yaw + place * 0.12f, marine.pitch + 0.06f);
     Projectile missile =
@@ -226,7 +222,7 @@ void swarm_step(Game& game, size_t index, bool fire) {
     MarineGear& gear = marine.gear;
     swarm_lock_step(game, marine);
     if (fire && weapon_try_fire(marine)) {
-        gear.salvo_left = SALVO;
+        gear.salvo_left = SWARM_SALVO;
         gear.salvo_timer = 0;
         weapon_noise(game, index);
     }
@@ -359,11 +355,11 @@ void player_weapon_step(Game& game, size_t index, bool fire) {
     const Player& marine = game.players[index];
     const size_t weapon = marine.gear.weapon;
     const float cooldown = marine.gear.fire_cooldown;
-    game.harm.actor = marine.id;
-    game.harm.actor_weapon = uint8_t(weapon);
+    const Acting acting(
+        game,
+        {.marine = marine.id, .weapon = uint8_t(weapon), .input_seq = game.harm.actor_input_seq});
     player_fire_weapon(game, index, fire);
     // Missiles of the swarm are counted as they leave.
     const bool fired = marine.gear.fire_cooldown > cooldown && weapon != SWARM;
     if (fired) stats_add_shot(game, marine.id);
-    game.harm.actor = game.harm.actor_weapon = NO_WEAPON;
 }

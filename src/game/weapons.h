@@ -2,6 +2,10 @@
 
 #include "game/game.h"
 
+// The swarm fires its seekers one after the other.
+constexpr int SWARM_SALVO = 4;
+constexpr float SWARM_INTERVAL = 0.09f;  // seconds
+
 // Hands, weapon change, charging and firing of one marine in this tick.
 void player_weapon_step(Game& game, size_t marine, bool fire);
 

@@ -58,9 +58,7 @@ void machines_move(Game& game, float blend, PreviousState& saved) {
 
 float catch_radius_squared(const Projectile& shot) {
     const float speed = projectile_speed(shot);
-    const bool falls =
-        shot.type == ProjectileType::falling_shell || shot.type == ProjectileType::falling_acid;
-    const float radius = falls ? (speed > 0 ? 32 : 8) : speed / 30 + 8;
+    const float radius = comes_from_sky(shot.type) ? (speed > 0 ? 32 : 8) : speed / 30 + 8;
     return radius * radius;
 }
 

@@ -77,9 +77,9 @@ float meteors_shake(const Level& level, Vec3 eye) {
     if (!level.meteors) return 0;
     float shake = 0;
     for (const StormRing& ring : level.meteors->rings) {
-        if (ring.time < 1.8f) continue;
+        if (ring.time < METEOR_WARNING) continue;
         const Vec3 place = ring.pos;
-        shake += ring.size * 1.5f * nearness(ring.time - 1.8f, 0.6f) *
+        shake += ring.size * 1.5f * nearness(ring.time - METEOR_WARNING, 0.6f) *
                  nearness(length(place - eye), 1700);
     }
     return shake;
@@ -96,8 +96,8 @@ float loads_shake(const Level& level, Vec3 eye) {
 }
 
 float cell_set_blow(const CellSet& set) {
-    if (set.kind == CellSetKind::slab && set.state >= 1.05f)
-        return 1 - (set.state - 1.05f) / 0.405f;
+    if (set.kind == CellSetKind::slab && set.state >= SLAB_FALL_TIME)
+        return 1 - (set.state - SLAB_FALL_TIME) / 0.405f;
     if (set.kind == CellSetKind::rubble && set.state >= 0) return 1 - set.state / 0.6f;
     return 0;
 }
@@ -150,7 +150,7 @@ void camera_shake(FrameCamera& camera, const Game& game) {
 float step_bob(const Player& marine, float pace) {
     if (!marine.on_ground) return 0;
     const float speed = length(ground(marine.velocity));
-    const float share = std::min(speed / (320 * pace), 1.0f);
+    const float share = std::min(speed / (RUN_SPEED * pace), 1.0f);
     return share * float(SCREEN_SETTINGS.view_bob) / 100 * std::sin(marine.step_phase) * 2.5f;
 }
 
@@ -266,7 +266,7 @@ std::optional<CameraOverride> flyby_camera_pose(const View& view, const Game& ga
 std::optional<CameraOverride> detached_camera_pose(View& view, const Game& game) {
     if (game.local_index >= game.players.size()) return {};
     const Player& marine = game.players[game.local_index];
-    if (!marine.alive || marine.state == IN_PLAY) return {};
+    if (!marine_arrives(marine)) return {};
     const Vec3 feet = raised(marine.pos, -EYE_HEIGHT);
     const float side = detached_camera_side(view, game.level, feet, marine.yaw);
     const MarineView seen = marine_view(game.level, marine.state_time, marine.state, side, feet,

@@ -7,6 +7,8 @@
 #include "base/trig.h"
 #include "enemies/titan_fight.h"
 #include "game/event_kinds.h"
+#include "game/pools.h"
+#include "game/shots.h"
 #include "game/vaults.h"
 #include "gfx/gfx.h"
 #include "levels/world.h"
@@ -42,20 +44,6 @@ void ending_light(View& view, const Game& game) {
     const Vec2 at = line + outward * 130;
     const float height = level_floor_at(game.level, line) + 95;
     light_add(view, at_height(at, height), {0.62f, 0.64f, 0.72f}, 420);
-}
-
-void flickering_lamps(View& view, const Game& game) {
-    const float t = game.clock;
-    for (size_t i = 0; i < game.level.lamps.size(); ++i) {
-        const Lamp& lamp = game.level.lamps[i];
-        const Vec3 at = lamp.pos;
-        if (!lamp.flickers || length(ground(at - view.camera.eye)) > lamp.range + 820) continue;
-        const float own = 2.399f * float(i);  // no two lamps in step
-        const float slow = wave(2.7f * t + own);
-        const float fast = wave(11 * t + 1.7f * own);
-        const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
-        light_add(view, at, lamp.colour * (level * 0.75f), lamp.range * 0.62f);
-    }
 }
 
 void crystals(View& view, const Game& game) {
@@ -101,7 +89,7 @@ void own_muzzle_flash(View& view, const Game& game, size_t local) {
     const Player& marine = game.players[local];
     if (marine.gear.flash_time <= 0 || !marine.alive || marine.gear.weapon == FIST) return;
     const Vec2 ahead = heading_direction(marine.yaw) * 22;
-    const float strength = std::min(marine.gear.flash_time / 0.08f, 1.0f);
+    const float strength = std::min(marine.gear.flash_time / MUZZLE_FLASH_TIME, 1.0f);
     light_add(view, view.camera.eye + at_height(ahead, -6),
               own_flash_colour(marine.gear.weapon) * strength, 300);
 }
@@ -139,12 +127,10 @@ constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
 // Grows on the ground where the shot will come down.
 void falling_shot_light(View& view, const Game& game, const Projectile& shot, Vec3 colour) {
     const float floor = level_floor_at(game.level, ground(shot.pos));
-    const float fall = (shot.pos.y - floor) / 720;  // seconds to the ground
-    const float wait = 1.3f - shot.age;
-    const float near = 1 - std::max({wait, fall, 0.0f}) / 1.3f;
+    const float near = sky_shot_closeness(shot, floor);
     const float pulse = 0.25f * sine((14 * near + 8) * game.clock) + 0.75f;
     light_add(view, at_height(shot.pos, floor + 26), colour * ((0.7f * near + 0.5f) * pulse), 170);
-    if (fall + 0.08f >= wait) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
+    if (sky_shot_falls(shot, floor)) light_add(view, shot.pos, {1, 0.55f, 0.2f}, 140);
 }
 
 ShotLight shot_light(const Projectile& shot, float clock) {
@@ -162,9 +148,7 @@ ShotLight shot_light(const Projectile& shot, float clock) {
 void shots(View& view, const Game& game) {
     for (const Projectile& shot : game.projectiles) {
         const auto [colour, radius] = shot_light(shot, game.clock);
-        const bool falls =
-            shot.type == ProjectileType::falling_shell || shot.type == ProjectileType::falling_acid;
-        if (falls)
+        if (comes_from_sky(shot.type))
             falling_shot_light(view, game, shot, colour);
         else
             light_add(view, shot.pos, colour, radius);
@@ -173,7 +157,7 @@ void shots(View& view, const Game& game) {
 
 void burning_pools(View& view, const Game& game) {
     for (const BurningPool& pool : game.burning_pools) {
-        const float strength = clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
+        const float strength = burning_pool_strength(pool);
         light_add(view, raised(pool.pos, 14), Vec3{0.4f, 0.8f, 0.15f} * strength, 150);
     }
 }
@@ -219,27 +203,16 @@ void titan_cores(View& view, const Game& game) {
 
 void beams(View& view, const Game& game) {
     for (const Beam& beam : game.beams)
-        light_add(view, beam.end, colour_of(beam.colour) * (beam.strength * 1.2f), 280);
+        light_add(view, beam.end,
+                  colour_of(BEAM_COLOURS[size_t(beam.style)].colour) * (beam.strength * 1.2f), 280);
 }
 
-// A beam of light comes down on the spot where a marine will stand, and bursts. Times in seconds.
-struct Arrival {
-    float start;
-    float growth;
-    float burst;
-    float fade;
-    float tail;
-};
-constexpr Arrival ARRIVALS[] = {
-    {0.1f,  0.14f, 0.24f, 0.55f, 0.8f},
-    {0.38f, 0.22f, 0.6f,  1.1f,  1.6f},
-};
-
+// The beam of light comes down on the spot where a marine will stand, and bursts.
 void arrival_light(View& view, const Game& game, const Player& marine) {
-    const Arrival& times = ARRIVALS[marine.state & 1];
-    const float grown = clamp((marine.state_time - times.start) / times.growth, 0, 1);
+    const Arrival& times = ARRIVALS[marine.state];
+    const float grown = clamp((marine.state_time - times.beam_start) / times.beam_length, 0, 1);
     const float sunk = grown * grown;
-    const float since = marine.state_time - times.burst;
+    const float since = marine_since_landing(marine);
     const float feet = marine.pos.y - EYE_HEIGHT;
     const float flicker = 0.3f * sine(float(marine.id) + 53 * game.clock) + 0.7f;
 
@@ -252,8 +225,8 @@ void arrival_light(View& view, const Game& game, const Player& marine) {
         height = top - sunk * (top - feet) + 24;
     } else {
         const float burst = exponential(-7 * since);
-        const float rest = std::max(1 - since / times.fade, 0.0f);
-        const float tail = 1.3f * std::max(1 - since / times.tail, 0.0f);
+        const float rest = std::max(1 - since / times.beam_fade, 0.0f);
+        const float tail = 1.3f * std::max(1 - since / times.spark_fade, 0.0f);
         strength = 1.5f * rest * std::sqrt(rest) + 9 * burst + flicker * tail;
         radius += 300 * burst;
     }
@@ -263,7 +236,7 @@ void arrival_light(View& view, const Game& game, const Player& marine) {
 
 void arrivals(View& view, const Game& game) {
     for (const Player& marine : game.players)
-        if (marine.alive && marine.state != IN_PLAY) arrival_light(view, game, marine);
+        if (marine_arrives(marine)) arrival_light(view, game, marine);
 }
 
 }  // namespace
@@ -272,7 +245,6 @@ void arrivals(View& view, const Game& game) {
 void frame_gather_lights(View& view, const Game& game, size_t local) {
     view_light(view);
     ending_light(view, game);
-    flickering_lamps(view, game);
     crystals(view, game);
     muzzle_flashes_of_others(view, game, local);
     own_muzzle_flash(view, game, local);
@@ -283,4 +255,22 @@ void frame_gather_lights(View& view, const Game& game, size_t local) {
     titan_cores(view, game);
     beams(view, game);
     arrivals(view, game);
+}
+
+std::vector<CanvasLight> frame_flickering_lamps(const Game& game, Vec3 eye) {
+    std::vector<CanvasLight> lights;
+    const float t = game.clock;
+    for (size_t i = 0; i < game.level.lamps.size(); ++i) {
+        const Lamp& lamp = game.level.lamps[i];
+        if (!lamp.flickers || length(ground(lamp.pos - eye)) > lamp.range + 820) continue;
+        const float own = 2.399f * float(i);  // no two lamps in step
+        const float slow = wave(2.7f * t + own);
+        const float fast = wave(11 * t + 1.7f * own);
+        const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
+        lights.push_back({.pos = lamp.pos,
+                          .colour = lamp.colour * (level * 0.75f),
+                          .radius = lamp.range * 0.62f,
+                          .shadow_scale = 1 / CELL_SIZE});
+    }
+    return lights;
 }

@@ -45,7 +45,11 @@ float camera_half_fan(const View& view) {
     const FrameCamera& camera = view.camera;
     const float along = float(view.canvas.height) / 2 / camera.focal;
     const float across = along * view.aspect;
-    const float ahead = camera.cos_pitch - std::abs(camera.sin_pitch) * along;
+    // A bobbing head looks up and down by a little.
+    const float kick = camera.kick / camera.focal;
+    const float level = camera.cos_pitch - kick * camera.sin_pitch;
+    const float steep = camera.sin_pitch + kick * camera.cos_pitch;
+    const float ahead = level - std::abs(steep) * along;
     return ahead <= 0.05f ? PI : arc_tangent(across / ahead) + 0.02f;
 }
 

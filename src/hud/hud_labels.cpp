@@ -56,8 +56,7 @@ std::optional<Vec2> canvas_point(const Canvas& canvas, const FrameCamera& camera
 // --- Names ---
 
 bool has_arrived(const Player& marine) {
-    return marine.state == IN_PLAY ||
-           marine.state_time >= (marine.state == ARRIVING_SHORT ? 0.24f : 0.6f);
+    return marine.state == IN_PLAY || marine_since_landing(marine) >= 0;
 }
 
 Vec3 head_of(const View& view, const Player& marine) {

@@ -7,8 +7,11 @@
 #include <string_view>
 #include <vector>
 
+#include "game/downed.h"
 #include "game/game_messages.h"
+#include "game/game_ready.h"
 #include "game/settings.h"
+#include "game/shoulder.h"
 #include "hud/hud_labels.h"
 #include "hud/hud_panels.h"
 #include "hud/hud_status.h"
@@ -30,7 +33,7 @@ void draw_fight(Canvas& page, const View& view, const Game& game, const Player& 
     }
     hud_draw_status_corner(page, marine, game.kills, game.machines_spawned,
                            objective_progress_lines(game), int(game.cycle));
-    if (game.cycle > 1 && game.shoulder_weapons_on && marine.alive)
+    if (shoulder_kind(game) && marine.alive)
         hud_draw_shoulder_weapon_status(page, shoulder_weapon_name(game.cycle),
                                         marine.gear.shoulder_charge, marine.gear.shoulder_time > 0,
                                         game.clock);
@@ -41,7 +44,6 @@ void draw_fight(Canvas& page, const View& view, const Game& game, const Player& 
 
 // Whether the marine and its mates stand, are down or dead.
 void draw_fates(Canvas& page, const View& view, const Game& game, const Player* marine) {
-    constexpr float RESPAWN_TIME = 15;
     if (game.end_state != EndState::running)
         return hud_draw_sector_end_overlay(page, game.end_state == EndState::cleared);
     if (marine && !marine->alive)
@@ -55,9 +57,9 @@ void draw_fates(Canvas& page, const View& view, const Game& game, const Player* 
 // The camera flies into the eyes of a marine that arrives, and the bars close.
 void draw_arrival(Canvas& page, const Game& game, const Player& marine) {
     const bool is_new_sector = marine.state == ARRIVING_LONG;
-    const float closing =
-        is_new_sector ? (marine.state_time - 3.6f) / 1.8f : (marine.state_time - 1.75f) / 0.95f;
-    const float closed = std::clamp(closing, 0.0f, 1.0f);
+    const Arrival& times = ARRIVALS[marine.state];
+    const float closed =
+        std::clamp((marine.state_time - times.view_start) / times.view_length, 0.0f, 1.0f);
     const Level& level = game.level;
     const std::string_view name =
         level.name.empty() ? sector_display_name(level.index) : std::string_view(level.name);
@@ -79,20 +81,20 @@ void draw_between_sectors(Canvas& page, View& view, const Game& game) {
             fmt::format("SECTOR {} CLEARED - {}", last->index, sector_display_name(last->index)),
             last->list, game.stats.run, {ids, game.crew.roster, game.local_id});
     }
-    hud_draw_between_sectors(page,
-                             {.card = *card,
-                              .results = results ? &*results : nullptr,
-                              .tip = sector_tip(game.level.index, ready.timer),
-                              .time = ready.timer,
-                              .opacity = 1 - 2.5f * std::clamp(ready.countdown / 0.8f, 0.0f, 1.0f),
-                              .waiting = (ready.ready_mask >> (game.local_id & 7) & 1) != 0});
+    hud_draw_between_sectors(
+        page, {.card = *card,
+               .results = results ? &*results : nullptr,
+               .tip = sector_tip(game.level.index, ready.timer),
+               .time = ready.timer,
+               .opacity = 1 - 2.5f * std::clamp(ready.countdown / READY_COUNTDOWN, 0.0f, 1.0f),
+               .waiting = (ready.ready_mask >> (game.local_id & 7) & 1) != 0});
 }
 
 void draw_play(Canvas& page, const View& view, const Game& game) {
     const Player* marine = local_marine(game);
     // Another camera than the marine's eyes has the picture for itself.
     if (const auto& other = view.camera_override) {
-        if (marine && marine->alive && marine->state != IN_PLAY)
+        if (marine && marine_arrives(*marine))
             draw_arrival(page, game, *marine);
         else
             hud_draw_letterbox_title(page, other->title, other->subtitle, other->fade);

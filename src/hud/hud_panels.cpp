@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/downed.h"
 #include "gfx/gfx.h"
 #include "hud/hud.h"
 
@@ -15,7 +16,6 @@ constexpr uint32_t ALARM = 0xE04030;
 constexpr uint32_t GOLD = 0xE8C060;
 constexpr uint32_t TITLE = 0xF4EAD0;
 constexpr uint32_t TRANSPARENCY = 0xFF000000;
-constexpr float BLEED_OUT_TIME = 15;
 
 // Not opaque: the picture shows here.
 bool shows_picture(uint32_t pixel) {

@@ -10,6 +10,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "game/game_messages.h"
+#include "game/shoulder.h"
 #include "gfx/gfx_kinds.h"
 #include "hud/hud.h"
 #include "levels/levels_texts.h"
@@ -47,7 +48,7 @@ Texts machine_fury(const Game& game) {
 }
 
 Texts shoulder_weapon(const Game& game) {
-    if (game.cycle < 2 || !game.shoulder_weapons_on) return {};
+    if (!shoulder_kind(game)) return {};
     return {std::string(shoulder_weapon_name(game.cycle)), "RIGHT BUTTON OR F"};
 }
 
@@ -112,10 +113,16 @@ constexpr CardRule CARD_RULES[] = {
 std::string goal_of(const Game& game) {
     if (!game.level.brief.empty()) return game.level.brief;
     const Texts giants = giant(game);
+    const size_t halls = wardens(game).size(), pylons = game.level.pylons.size();
+    if (giants.empty() && pylons == 0) {
+        if (halls > 1)
+            return fmt::format("BREAK THE {} WARDENS HALL BY HALL - THEN REACH THE PORTAL", halls);
+        return "FIND THE WAY TO THE PORTAL";
+    }
     const std::string target = giants.empty() ? "GIANT" : giants[0];
-    if (const size_t halls = wardens(game).size(); halls > 1)
+    if (halls > 1)
         return fmt::format("BREAK THE {} WARDENS HALL BY HALL - THEN THE {}", halls, target);
-    if (const size_t pylons = game.level.pylons.size())
+    if (pylons > 0)
         return fmt::format("BREAK THE {} PYLONS, WAKE THE {} AND DESTROY IT", pylons, target);
     return fmt::format("DESTROY THE {} - THE PORTAL OPENS", target);
 }

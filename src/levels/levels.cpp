@@ -14,7 +14,8 @@
 
 namespace {
 
-using Error = std::unexpected<std::string>;
+using Fault = std::optional<LevelFault>;
+using Error = std::unexpected<LevelFault>;
 using Rows = std::vector<std::string>;
 
 enum GridNumber : size_t { TILES, FLOOR, CEILING, STYLE };
@@ -38,38 +39,38 @@ struct LevelHeader {
 
 constexpr uint8_t ABYSS_STYLE = 11;
 
-std::optional<std::string> header_size(LevelHeader& header, size_t number, std::string_view rest) {
+Fault header_size(LevelHeader& header, size_t number, std::string_view rest) {
     std::vector<size_t> sizes;
     for (const std::string_view word : text_words(rest))
         if (const auto size = text_number<size_t>(word)) sizes.push_back(*size);
-    if (sizes.size() != 2) return fmt::format("line {}: size needs two numbers", number);
+    if (sizes.size() != 2) return LevelFault{number, "size needs two numbers"};
     header.width = sizes[0];
     header.height = sizes[1];
     return {};
 }
 
-std::optional<std::string> header_sky(LevelHeader& header, size_t number, std::string_view rest) {
+Fault header_sky(LevelHeader& header, size_t number, std::string_view rest) {
     const auto sky = text_number<uint8_t>(text_trim(rest));
-    if (!sky) return fmt::format("line {}: sky needs a number", number);
+    if (!sky) return LevelFault{number, "sky needs a number"};
     header.sky = *sky;
     return {};
 }
 
 // Takes the rows that follow line `at`, and leaves it at the last of them.
-std::optional<std::string> header_grid(LevelHeader& header, Rows& rows,
-                                       std::span<const std::string_view> lines, size_t& at) {
+Fault header_grid(LevelHeader& header, Rows& rows, std::span<const std::string_view> lines,
+                  size_t& at) {
     for (size_t row = 0; row < header.height; ++row) {
-        if (at + 1 == lines.size()) return "grid ends early";
+        if (at + 1 == lines.size()) return LevelFault{.text = "grid ends early"};
         const std::string_view line = lines[++at];
         if (line.size() != header.width)
-            return fmt::format("line {}: row is {} wide, not {}", at + 1, line.size(),
-                               header.width);
+            return LevelFault{at + 1,
+                              fmt::format("row is {} wide, not {}", line.size(), header.width)};
         rows.emplace_back(line);
     }
     return {};
 }
 
-std::expected<LevelHeader, std::string> header_read(std::string_view text) {
+std::expected<LevelHeader, LevelFault> header_read(std::string_view text) {
     LevelHeader header;
     const auto lines = text_lines(text);
     for (size_t at = 0; at < lines.size(); ++at) {
@@ -77,7 +78,7 @@ std::expected<LevelHeader, std::string> header_read(std::string_view text) {
         const size_t number = at + 1;
         const std::string_view word = text_take_word(rest);
         const auto grid = std::ranges::find(GRID_WORDS, word);
-        std::optional<std::string> error;
+        Fault fault;
         if (word.empty()) {
             continue;
         } else if (word == "name") {
@@ -85,19 +86,20 @@ std::expected<LevelHeader, std::string> header_read(std::string_view text) {
         } else if (word == "outdoor") {
             header.outdoor = true;
         } else if (word == "size") {
-            error = header_size(header, number, rest);
+            fault = header_size(header, number, rest);
         } else if (word == "sky") {
-            error = header_sky(header, number, rest);
+            fault = header_sky(header, number, rest);
         } else if (grid != GRID_WORDS.end()) {
-            error = header_grid(header, header.grids[size_t(grid - GRID_WORDS.begin())], lines, at);
+            fault = header_grid(header, header.grids[size_t(grid - GRID_WORDS.begin())], lines, at);
         } else {
             header.later.push_back({number, lines[at]});
         }
-        if (error) return Error(*error);
+        if (fault) return Error(*fault);
     }
     const bool complete = std::ranges::all_of(
         header.grids, [&](const Rows& rows) { return rows.size() == header.height; });
-    if (header.width == 0 || !complete) return Error("size or one of the four grids is missing");
+    if (header.width == 0 || !complete)
+        return Error({.text = "size or one of the four grids is missing"});
     return header;
 }
 
@@ -109,13 +111,15 @@ std::optional<int> digit_36(char letter) {
     return {};
 }
 
-std::optional<std::string> cells_read(Level& level, const LevelHeader& header) {
+Fault cells_read(Level& level, const LevelHeader& header) {
     for (size_t z = 0; z < level.height; ++z) {
         for (size_t x = 0; x < level.width; ++x) {
             std::array<int, GRID_WORDS.size()> digits{};
             for (const size_t grid : {STYLE, FLOOR, CEILING}) {
                 const auto digit = digit_36(header.grids[grid][z][x]);
-                if (!digit) return fmt::format("bad character in grid {} at {},{}", grid, x, z);
+                if (!digit)
+                    return LevelFault{
+                        .text = fmt::format("bad character in grid {} at {},{}", grid, x, z)};
                 digits[grid] = *digit;
             }
             const size_t i = z * level.width + x;
@@ -130,16 +134,16 @@ std::optional<std::string> cells_read(Level& level, const LevelHeader& header) {
 }
 
 // "door X0 Z0 X1 Z1 AXIS guard X Z ...": where the wardens of the last door stand.
-std::optional<std::string> guards_read(const Level& level, const LaterLine& line,
-                                       std::vector<DoorGuards>& guards) {
+Fault guards_read(const Level& level, const LaterLine& line, std::vector<DoorGuards>& guards) {
     const auto words = text_words(line.text);
     if (words.size() < 7 || words[0] != "door" || words[6] != "guard") return {};
     std::vector<float> numbers;
     for (size_t i = 7; i < words.size(); ++i)
         if (const auto number = text_number<float>(words[i])) numbers.push_back(*number);
     if (numbers.size() < 2 || numbers.size() % 2 != 0)
-        return fmt::format("line {}: a guard needs x z pairs", line.number);
-    DoorGuards& door = guards.emplace_back(DoorGuards{.door = level.doors.size() - 1});
+        return LevelFault{line.number, "a guard needs x z pairs"};
+    DoorGuards& door =
+        guards.emplace_back(DoorGuards{.line = line.number, .door = level.doors.size() - 1});
     for (size_t i = 0; i < numbers.size(); i += 2)
         door.points.push_back({numbers[i], numbers[i + 1]});
     return {};
@@ -198,7 +202,7 @@ Level level_grid_from_tiles(std::span<const std::string> rows) {
     return level;
 }
 
-std::expected<Level, std::string> level_parse(std::string_view text, uint32_t index) {
+std::expected<Level, LevelFault> level_read(std::string_view text, uint32_t index, IdleWords idle) {
     auto header = header_read(text);
     if (!header) return Error(header.error());
 
@@ -209,16 +213,23 @@ std::expected<Level, std::string> level_parse(std::string_view text, uint32_t in
     level.outdoor = header->outdoor;
     level.sky = header->sky;
     level.variant = index == 0 ? 0 : uint8_t((index - 1) % 5 + 1);
-    if (auto error = cells_read(level, *header)) return Error(*error);
+    if (auto fault = cells_read(level, *header)) return Error(*fault);
 
     std::vector<DoorGuards> guards;
     for (const LaterLine& line : header->later) {
-        if (const std::string why = level_parse_entity_line(level, line.text); !why.empty())
-            return Error(fmt::format("line {}: cannot read: {} ({})", line.number, line.text, why));
-        if (auto error = guards_read(level, line, guards)) return Error(*error);
+        if (const std::string why = level_parse_entity_line(level, line.text, idle); !why.empty())
+            return Error({line.number, fmt::format("cannot read: {} ({})", line.text, why)});
+        if (auto fault = guards_read(level, line, guards)) return Error(*fault);
     }
     if (auto linked = level_link_wardens(level, guards); !linked) return Error(linked.error());
     level_derive_lists(level);
     level_link_cells(level);
     return level;
+}
+
+std::expected<Level, std::string> level_parse(std::string_view text, uint32_t index) {
+    auto level = level_read(text, index, IdleWords::pass);
+    if (level) return std::move(*level);
+    const auto& [line, fault] = level.error();
+    return std::unexpected(line ? fmt::format("line {}: {}", line, fault) : fault);
 }

@@ -16,6 +16,9 @@
 
 constexpr float CELL_SIZE = 64;
 
+constexpr float OPEN_SKY = 520;            // outdoors a ceiling from here up is none
+constexpr uint8_t FIRST_LIQUID_STYLE = 9;  // styles of cells from here on are liquids
+
 enum class CellKind : uint8_t { open, wall_1, wall_2, wall_3, door };
 enum class LiquidKind : uint8_t { chasm, acid, melt, abyss, none };
 enum class PropKind : uint8_t {
@@ -148,12 +151,13 @@ struct Thing {
 // A titan has a number of its own in each list of machines' ids: it is the first one + its
 // position.
 constexpr uint8_t FIRST_TITAN_WARDEN = 232;  // that holds a door
-constexpr uint8_t FIRST_TITAN_BAR = 248;     // with its health on the screen
-constexpr int FIRST_TITAN_CONTACT = 10000;   // on the radar
+constexpr uint8_t LAST_MACHINE_ID = FIRST_TITAN_WARDEN - 1;
+constexpr uint8_t FIRST_TITAN_BAR = 248;    // with its health on the screen
+constexpr int FIRST_TITAN_CONTACT = 10000;  // on the radar
 
 struct Door {
     std::vector<Cell> cells{};
-    std::vector<uint8_t> wardens{};  // 1..231 the n-th machine thing, then titans; all must fall
+    std::vector<uint8_t> wardens{};  // n: the n-th machine thing, or a titan; all must fall
     float openness = 0;              // 0 shut .. 1 open; a rising closet door starts at 1
     float timer = 0;
     bool locked = false;
@@ -314,6 +318,11 @@ struct Section {
     SectionState state = SectionState::dormant;
 };
 
+// Seconds. The cells of a bridge rise one after the other; a slab tips over as a whole.
+constexpr float BRIDGE_CELL_DELAY = 0.22f;
+constexpr float BRIDGE_CELL_TIME = 1.1f;
+constexpr float SLAB_FALL_TIME = 1.05f;
+
 // Cells whose floor comes down, or up, as one: bridges, slabs, rubble.
 struct CellSet {
     std::vector<Cell> cells{};
@@ -370,11 +379,13 @@ struct Storm {
     uint8_t passes = 0;
 };
 
-// A warning ring on the ground; the rock strikes after 1.8 s.
+constexpr float METEOR_WARNING = 1.8f;  // seconds
+
+// A warning ring on the ground; the rock strikes after the warning.
 struct StormRing {
     Vec3 pos{};
     float size = 0;
-    float time = 0;
+    float time = 0;  // seconds since it appeared
     float turn = 0;  // angle of the fall
     uint16_t id = 0;
 };

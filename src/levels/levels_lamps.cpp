@@ -6,7 +6,6 @@
 #include "base/text.h"
 #include "base/trig.h"
 #include "levels/levels_lines.h"
-#include "levels/levels_rooms.h"
 
 namespace {
 
@@ -61,22 +60,8 @@ void lamp_option(Lamp& lamp, EntityLine& line) {
     } else if (option == "shaft" && lamp.beam != LampBeam::all_round) {
         lamp.beam = LampBeam::shaft;
     } else {
-        line_refuse(line);
+        line_refuse(line, "faulty, pulse, beacon, dying, aim, shaft, wire, dark");
     }
-}
-
-void door_option(Door& door, EntityLine& line) {
-    const std::string_view option = line_word(line);
-    door.secret = option == "secret";
-    if (option == "gate") door.gate = line_group(line);
-    if (option == "seal") door.seal = line_group(line);
-    if (option == "closet") {
-        door.closet = line_group(line);
-        door.rise = line_has_more(line) && line_word(line) == "rise";
-        door.openness = door.rise;
-    }
-    door.locked = door.secret || door.gate || (door.closet && !door.rise) || option == "locked" ||
-                  option == "guard";
 }
 
 }  // namespace
@@ -92,23 +77,6 @@ void read_lamp(Level& level, EntityLine& line) {
     while (line_has_more(line)) lamp_option(lamp, line);
     lamp.flickers = lamp.mode == LampMode::faulty || lamp.mode == LampMode::dying;
     level.lamps.push_back(lamp);
-}
-
-void read_door(Level& level, EntityLine& line) {
-    const int x0 = line_cell(line), z0 = line_cell(line);
-    const int x1 = line_cell(line), z1 = line_cell(line);
-    const std::string_view axis = line_word(line);
-    // A spoilt number must not fill the memory with cells.
-    const double area = (double(x1) - x0 + 1) * (double(z1) - z0 + 1);
-    if (x1 >= x0 && z1 >= z0 && area > double(level.kind.size())) line_refuse(line);
-    if (line.refused) return;
-
-    std::vector<Cell> cells;
-    // The last cell may have the largest number that an int holds.
-    for (int64_t z = z0; z <= z1; ++z)
-        for (int64_t x = x0; x <= x1; ++x) cells.push_back({int(x), int(z)});
-    Door& door = level.doors[level_add_door(level, std::move(cells), axis != "x", false)];
-    if (line_has_more(line)) door_option(door, line);
 }
 
 void read_eye(Level& level, EntityLine& line) {

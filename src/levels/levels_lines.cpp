@@ -13,6 +13,7 @@
 #include "game/player.h"
 #include "levels/levels_rooms.h"
 #include "levels/world.h"
+#include "rigs/rig.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ size_t word_index(EntityLine& line, const std::array<std::string_view, N>& words
                   std::string_view word) {
     const size_t index = size_t(std::ranges::find(words, word) - words.begin());
     if (index < N) return index;
-    line_refuse(line);
+    line_refuse(line, fmt::to_string(fmt::join(words, ", ")));
     return 0;
 }
 
@@ -66,7 +67,11 @@ MachineKind machine_of(SpawnKind kind) {
 size_t weapon_slot(EntityLine& line) {
     const auto found = std::ranges::find(WEAPON_AMMO_TABLE, line_word(line), &WeaponAmmo::word);
     if (found != WEAPON_AMMO_TABLE.end()) return found->slot;
-    line_refuse(line);
+    std::string words;
+    for (const WeaponAmmo& weapon : WEAPON_AMMO_TABLE)
+        if (!weapon.word.empty())
+            words += fmt::format("{}{}", words.empty() ? "" : ", ", weapon.word);
+    line_refuse(line, words);
     return SHOTGUN;
 }
 
@@ -116,6 +121,7 @@ void read_vault(Level& level, EntityLine& line) {
 void read_kit(Level& level, EntityLine& line) {
     Kit kit;
     kit.name = line_word(line);
+    if (rig_text_by_name(kit.name).empty()) line_pass_over(line);
     kit.pos = line_place(line);
     kit.yaw = line_degrees(line);
     kit.scale = line_number(line);
@@ -126,9 +132,15 @@ void read_kit(Level& level, EntityLine& line) {
 void read_prop_role(Level& level, EntityLine& line, size_t prop) {
     if (!line_has_more(line)) return;
     const std::string_view role = line_word(line);
-    if (role == "pylon") level.pylons.push_back(prop);
-    if (role == "breaker") level.breakers.push_back({prop, line_byte(line)});
-    if (role == "bridge") level.bridge_switches.push_back({prop, line_group(line)});
+    if (role == "pylon") {
+        level.pylons.push_back(prop);
+    } else if (role == "breaker") {
+        level.breakers.push_back({prop, line_byte(line)});
+    } else if (role == "bridge") {
+        level.bridge_switches.push_back({prop, line_group(line)});
+    } else {
+        line_pass_over(line, "pylon, breaker, bridge");
+    }
 }
 
 void read_prop(Level& level, EntityLine& line) {
@@ -141,26 +153,21 @@ void read_prop(Level& level, EntityLine& line) {
     read_prop_role(level, line, number);
 }
 
-bool next_is_number(const EntityLine& line, size_t ahead = 0) {
-    const size_t at = line.at + ahead;
-    return at < line.words.size() && text_number<float>(line.words[at]);
-}
-
 void read_titan(Level& level, EntityLine& line) {
     TitanSpot titan;
     titan.kind = TitanKind(word_index(line, TITAN_WORDS, line_word(line)));
     titan.pos = line_point(line);
-    if (next_is_number(line)) titan.yaw = line_degrees(line);
+    if (line_next_is_number(line)) titan.yaw = line_degrees(line);
     while (line_has_more(line)) {
         const std::string_view option = line_word(line);
         if (option == "boss") {
             titan.boss = true;
         } else if (option == "route") {
-            while (next_is_number(line) && next_is_number(line, 1))
+            while (line_next_is_number(line) && line_next_is_number(line, 1))
                 titan.route.push_back(line_point(line));
             if (titan.route.empty()) line_refuse(line);
         } else {
-            line_refuse(line);
+            line_refuse(line, "route, boss");
         }
     }
     if (level.titans.size() == MAX_TITANS) line_refuse(line);
@@ -178,6 +185,7 @@ void read_zone(Level& level, EntityLine& line) {
     const int x0 = line_cell(line), z0 = line_cell(line);
     const int x1 = line_cell(line), z1 = line_cell(line);
     level.zones.push_back({x0, z0, x1, z1, std::string(text_trim(name))});
+    line_rest(line);
 }
 
 void read_pad(Level& level, EntityLine& line) {
@@ -279,20 +287,51 @@ constexpr auto LINE_KINDS = std::to_array<LineKind>({
     {"meteor",  "X Z RADIUS",                                             read_meteor },
 });
 
+void refuse_idle_words(EntityLine& line) {
+    if (line_has_more(line)) {
+        line_word(line);
+        line_pass_over(line);
+    }
+    line.refused = !line.idle.word.empty();
+    line.wrong = line.idle;
+}
+
+std::string kinds_text() {
+    std::string text = "name, size, outdoor, sky";
+    for (const LineKind& kind : LINE_KINDS) text += fmt::format(", {}", kind.word);
+    return text;
+}
+
+std::string wrong_word_text(const WrongWord& wrong) {
+    if (wrong.word.empty()) return "a word is missing";
+    if (wrong.choices.empty()) return fmt::format("not \"{}\"", wrong.word);
+    return fmt::format("not \"{}\" but one of {}", wrong.word, wrong.choices);
+}
+
 }  // namespace
 
 EntityLine entity_line(std::string_view text) {
     return {.text = text, .words = text_words(text)};
 }
 
-void line_refuse(EntityLine& line) {
+void line_refuse(EntityLine& line, std::string_view choices) {
     if (line.refused) return;
     line.refused = true;
-    if (line.at > 0 && line.at <= line.words.size()) line.wrong = line.words[line.at - 1];
+    if (line.at > 0 && line.at <= line.words.size())
+        line.wrong = {line.words[line.at - 1], std::string(choices)};
+}
+
+void line_pass_over(EntityLine& line, std::string_view choices) {
+    if (line.idle.word.empty()) line.idle = {line.words[line.at - 1], std::string(choices)};
 }
 
 bool line_has_more(const EntityLine& line) {
     return line.at < line.words.size();
+}
+
+bool line_next_is_number(const EntityLine& line, size_t ahead) {
+    const size_t at = line.at + ahead;
+    return at < line.words.size() && text_number<float>(line.words[at]);
 }
 
 std::string_view line_word(EntityLine& line) {
@@ -301,7 +340,8 @@ std::string_view line_word(EntityLine& line) {
     return {};
 }
 
-std::string_view line_rest(const EntityLine& line) {
+std::string_view line_rest(EntityLine& line) {
+    line.at = line.words.size();
     std::string_view rest = line.text;
     text_take_word(rest);
     return text_trim(rest);
@@ -347,14 +387,22 @@ Vec3 line_place(EntityLine& line) {
     return at_height(at, line_number(line));
 }
 
-std::string level_parse_entity_line(Level& level, std::string_view text) {
+std::vector<std::string> level_line_kinds() {
+    std::vector<std::string> kinds;
+    for (const LineKind& kind : LINE_KINDS)
+        kinds.push_back(fmt::format("{} {}", kind.word, kind.wants));
+    return kinds;
+}
+
+std::string level_parse_entity_line(Level& level, std::string_view text, IdleWords idle) {
     EntityLine line = entity_line(text);
     if (line.words.empty()) return "nothing to place";
     const auto kind = std::ranges::find(LINE_KINDS, line.words[0], &LineKind::word);
-    if (kind == LINE_KINDS.end()) return fmt::format("no line begins with \"{}\"", line.words[0]);
+    if (kind == LINE_KINDS.end())
+        return fmt::format("no line begins with \"{}\" but with one of {}", line.words[0],
+                           kinds_text());
     kind->read(level, line);
+    if (idle == IdleWords::refuse && !line.refused) refuse_idle_words(line);
     if (!line.refused) return {};
-    const std::string what =
-        line.wrong.empty() ? "a word is missing" : fmt::format("not \"{}\"", line.wrong);
-    return fmt::format("{}; it is {} {}", what, kind->word, kind->wants);
+    return fmt::format("{}; it is {} {}", wrong_word_text(line.wrong), kind->word, kind->wants);
 }

@@ -9,7 +9,6 @@
 namespace {
 
 constexpr float CELL = 64;
-constexpr size_t MOST_MACHINES = 231;  // a door names its wardens by one byte
 
 struct WardenPoint {
     size_t door;
@@ -42,7 +41,7 @@ std::expected<uint8_t, std::string> warden_at(const Level& level, std::span<cons
         std::ranges::find_if(machines, [&](Vec2 cell) { return meets(cell, point); });
     if (machine != machines.end()) {
         const size_t number = size_t(machine - machines.begin()) + 1;
-        if (number > MOST_MACHINES) return std::unexpected("a warden beyond the 231st machine");
+        if (number > LAST_MACHINE_ID) return std::unexpected("a warden beyond the 231st machine");
         return uint8_t(number);
     }
     if (const auto titan = titan_at(level, point)) return uint8_t(FIRST_TITAN_WARDEN + *titan);
@@ -61,22 +60,23 @@ size_t door_powering(const Lamp& lamp, std::span<const WardenPoint> wardens) {
 
 }  // namespace
 
-std::expected<void, std::string> level_link_wardens(Level& level,
-                                                    std::span<const DoorGuards> guards) {
+std::expected<void, LevelFault> level_link_wardens(Level& level,
+                                                   std::span<const DoorGuards> guards) {
     const std::vector<Vec2> machines = machine_cells(level);
     std::vector<WardenPoint> wardens;
-    for (const auto& [number, points] : guards) {
+    for (const auto& [line, number, points] : guards) {
         Door& door = level.doors[number];
         for (const Vec2 point : points) {
             const auto warden = warden_at(level, machines, point, door);
-            if (!warden) return std::unexpected(warden.error());
+            if (!warden) return std::unexpected(LevelFault{line, warden.error()});
             door.wardens.push_back(*warden);
             wardens.push_back({number, point * CELL});
         }
     }
     for (Lamp& lamp : level.lamps) {
         if (!lamp.dark) continue;
-        if (wardens.empty()) return std::unexpected("a dark lamp in a level without wardens");
+        if (wardens.empty())
+            return std::unexpected(LevelFault{.text = "a dark lamp in a level without wardens"});
         lamp.warden_door = uint8_t(door_powering(lamp, wardens));
     }
     return {};

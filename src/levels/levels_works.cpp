@@ -26,7 +26,6 @@ constexpr Cell NEIGHBOURS[] = {
 constexpr float ACID_DEPTH = 104;
 constexpr float DRAIN_SECONDS = 7;
 constexpr uint8_t ABYSS_STYLE = 11;
-constexpr uint8_t FIRST_ACID_STYLE = 9;
 
 // --- Cell sets
 
@@ -52,7 +51,7 @@ void read_cell_set(Level& level, EntityLine& line, CellSetKind kind) {
 bool is_acid(const Level& level, Cell cell) {
     if (!world_has_cell(level, cell)) return false;
     const size_t i = world_index(level, cell);
-    return level.liquid[i] && level.style[i] >= FIRST_ACID_STYLE && level.style[i] != ABYSS_STYLE;
+    return level.liquid[i] && level.style[i] >= FIRST_LIQUID_STYLE && level.style[i] != ABYSS_STYLE;
 }
 
 // All acid that hangs together with the first cell, in the order in which it is reached.
@@ -191,7 +190,7 @@ void read_closet(Level& level, EntityLine& line) {
         closet.kind = ClosetKind::drain;
         closet.drain = truncate_to<uint8_t>(line_number(line));
     } else {
-        line_refuse(line);
+        line_refuse(line, "pickup, step, fuses, relay, drain");
     }
     level.closets.push_back(closet);
 }
@@ -216,7 +215,12 @@ void read_drain(Level& level, EntityLine& line) {
     if (line_word(line) != "valve") line_refuse(line);
     const Vec2 valve = line_point(line);
     const float angle = line_degrees(line);
-    if (line_has_more(line) && line_word(line) == "secs") pool.seconds = line_number(line);
+    if (line_has_more(line)) {
+        if (line_word(line) == "secs")
+            pool.seconds = line_number(line);
+        else
+            line_pass_over(line, "secs");
+    }
     if (line.refused) return;
     if (const auto error = level_drain_pool(level, std::move(pool), valve, angle)) {
         fmt::print(stderr, "{}\n", *error);

@@ -60,7 +60,7 @@ float ground_distance_squared(float x0, float z0, float x1, float z1) {
 }
 
 bool door_blocks_point(const Door& door, Vec2 at) {
-    if (door.openness >= 0.995f) return false;
+    if (door.openness >= DOOR_GONE) return false;
     if (door.secret) return door.openness < DOOR_OPEN;
     const DoorSpan span = door_span(door);
     const float across = door.axis ? at.x : at.z;
@@ -203,7 +203,6 @@ bool world_cell_is_free(const Level& level, Cell cell) {
 }
 
 bool world_cell_is_under_sky(const Level& level, Cell cell) {
-    constexpr float OPEN_SKY = 520;  // a lower ceiling is a roof
     return level.outdoor && world_cell_is_open(level, cell) &&
            level.ceil[world_index(level, cell)] >= OPEN_SKY;
 }
@@ -244,10 +243,9 @@ float world_cell_ceiling_top(const Level& level, Cell cell) {
 }
 
 uint8_t level_wall_style(const Level& level, Cell cell) {
-    constexpr uint8_t LIQUID_STYLE = 9;  // the first of them
     if (!world_has_cell(level, cell)) return 0;
     const uint8_t own = level.style[world_index(level, cell)];
-    if (own < LIQUID_STYLE) return own;
+    if (own < FIRST_LIQUID_STYLE) return own;
     for (int far = 1; far <= 7; ++far) {
         for (const Cell side : {
                  Cell{far,  0   },
@@ -258,7 +256,7 @@ uint8_t level_wall_style(const Level& level, Cell cell) {
             const Cell other{cell.x + side.x, cell.z + side.z};
             if (!world_cell_is_open(level, other)) continue;
             const size_t index = world_index(level, other);
-            if (!level.liquid[index] && level.style[index] < LIQUID_STYLE)
+            if (!level.liquid[index] && level.style[index] < FIRST_LIQUID_STYLE)
                 return level.style[index];
         }
     }
@@ -480,7 +478,7 @@ StormExposure storm_exposure_at(const Storm& storm, Vec2 at) {
     const auto ramp = [](float value) { return smooth(clamp(value, 0, 1)); };
     const float along =
         dot(heading_direction(storm.heading), {at.x - storm.centre.x, at.z - storm.centre.z});
-    const float ahead = along - (230 * storm.front - 2530 - storm.reach);  // of the front line
+    const float ahead = along - storm_front_line(storm);
     const float arrived = ramp((40 - ahead) / 280);
     const float band = ramp((ahead + 2100) / 600);
     float strength = 0.6f;

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "base/numbers.h"
@@ -100,9 +101,10 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
 
 // --- Bodies
 
-constexpr float STEP_HEIGHT = 24;   // what a body climbs without a jump
-constexpr float BODY_HEIGHT = 50;   // the room that it needs
-constexpr float DOOR_OPEN = 0.85f;  // a door opened further lets bodies through
+constexpr float STEP_HEIGHT = 24;    // what a body climbs without a jump
+constexpr float BODY_HEIGHT = 50;    // the room that it needs
+constexpr float DOOR_OPEN = 0.85f;   // a door opened further lets bodies through
+constexpr float DOOR_GONE = 0.995f;  // and from here on nothing of it is left to see or to hit
 
 // Does a round body stand free at (x, z), its feet at `y`? `through_doors` is for marines who walk
 // through shut doors.
@@ -133,6 +135,11 @@ Vec3 world_camera_clip(const Level& level, Vec3 eye, Vec3 wanted);
 
 // --- Sandstorm
 
+// The front, as a distance from the storm's centre along its heading.
+constexpr float storm_front_line(const Storm& storm) {
+    return 230 * storm.front - 2530 - storm.reach;
+}
+
 struct StormExposure {
     float exposure = 0;  // 0 sheltered .. 1
     float band = 0;      // 0..1, fades out far behind the front
@@ -159,26 +166,41 @@ struct LoadStrut {
 };
 LoadStrut load_strut_points(const DropLoad& load, size_t support, float time);
 
-// Where a shot breaks a support.
+// What a shot breaks so that something falls: a support of a load, or the prop that holds up a
+// slab. One number names either.
+struct Support {
+    uint64_t owner = 0;   // load, or that prop
+    uint64_t number = 0;  // among the supports of the load
+    bool is_strut = false;
+};
+constexpr uint64_t STRUT_BIT = 1u << 30;
+constexpr uint64_t support_id(const Support& support) {
+    return support.is_strut ? STRUT_BIT | support.owner : support.owner * 4 + support.number;
+}
+constexpr Support support_named(uint64_t id) {
+    if (id & STRUT_BIT) return {.owner = id & ~STRUT_BIT, .is_strut = true};
+    return {.owner = id / 4, .number = id % 4};
+}
+
+// Where a shot breaks a support of a load.
 struct SupportPoint {
     uint64_t support = 0;
     Vec3 point{};
 };
 std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float time);
 
-// The strut that holds up a slab, and the slab's free end.
-constexpr uint64_t SPAN_STRUT_ID = 0x40000000;  // set in the id, the rest of it is the prop
-// How a slab of two or more cells stands: where it turns, the way in which it falls, how far it is
-// raised.
+// How a slab stands: where it turns, the way in which it falls, how far it is raised.
 struct SlabHinge {
     Vec2 point{};
     Vec2 direction{};
     float angle = 0;
 };
-SlabHinge slab_hinge(const CellSet& slab);
+// None for a slab of one cell: it has no way to fall.
+std::optional<SlabHinge> slab_hinge(const CellSet& slab);
 
+// The prop that holds up a slab, and the slab's free end.
 struct SpanStrut {
-    uint64_t id = 0;
+    uint64_t prop = 0;
     Vec3 strut{};
     Vec3 free_end{};
 };

@@ -67,10 +67,10 @@ LoadOffset load_tilt(const DropLoad& load, float time) {
 // How far a slab stands up, in radians. It falls ever faster and bounces once.
 float slab_angle(float seconds) {
     constexpr float RAISED = 1.5357964f;
-    constexpr float FALL = 1.05f;
     if (seconds < 0) return RAISED;
-    if (seconds < FALL) return (1 - seconds / FALL * (seconds / FALL)) * RAISED;
-    const float bounce = std::min((seconds - FALL) / 0.45f, 1.0f);
+    if (seconds < SLAB_FALL_TIME)
+        return (1 - seconds / SLAB_FALL_TIME * (seconds / SLAB_FALL_TIME)) * RAISED;
+    const float bounce = std::min((seconds - SLAB_FALL_TIME) / 0.45f, 1.0f);
     return (1 - bounce) * sine(bounce * PI) * 0.07f;
 }
 
@@ -78,8 +78,7 @@ int sign_of(int value) {
     return (value > 0) - (value < 0);
 }
 
-Vec3 slab_free_end(const CellSet& slab) {
-    const SlabHinge hinge = slab_hinge(slab);
+Vec3 slab_free_end(const CellSet& slab, const SlabHinge& hinge) {
     const float length = CELL_SIZE * float(slab.cells.size()) + 4;
     const Vec2 reach = hinge.direction * (cosine(hinge.angle) * length);
     return {hinge.point.x + reach.x, slab.height + sine(hinge.angle) * length,
@@ -88,12 +87,13 @@ Vec3 slab_free_end(const CellSet& slab) {
 
 }  // namespace
 
-SlabHinge slab_hinge(const CellSet& slab) {
+std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
+    if (slab.cells.size() < 2) return {};
     const Vec2 direction{float(sign_of(slab.cells[1].x - slab.cells[0].x)),
                          float(sign_of(slab.cells[1].z - slab.cells[0].z))};
-    return {.point = cell_centre(slab.cells[0]) - direction * (CELL_SIZE / 2),
-            .direction = direction,
-            .angle = slab_angle(slab.state)};
+    return SlabHinge{.point = cell_centre(slab.cells[0]) - direction * (CELL_SIZE / 2),
+                     .direction = direction,
+                     .angle = slab_angle(slab.state)};
 }
 
 HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
@@ -151,10 +151,10 @@ std::vector<SpanStrut> level_span_points(const Level& level) {
         const Prop& prop = level.props[link.prop];
         const CellSet& slab = level.cell_sets[link.number - 1];
         if (prop.kind != PropKind::strut || slab.kind != CellSetKind::slab) continue;
-        if (slab.cells.size() < 2) continue;  // it has no end to stand up
+        const auto hinge = slab_hinge(slab);
+        if (!hinge) continue;
         const float height = level_floor_at(level, prop.pos) + 34 * prop.scale;
-        struts.push_back(
-            {SPAN_STRUT_ID | link.prop, at_height(prop.pos, height), slab_free_end(slab)});
+        struts.push_back({link.prop, at_height(prop.pos, height), slab_free_end(slab, *hinge)});
     }
     return struts;
 }

@@ -4,6 +4,9 @@
 #include <array>
 
 #include "base/bytes.h"
+#include "enemies/squad.h"
+#include "game/loot.h"
+#include "game/pools.h"
 #include "net/net.h"
 
 // Each function below gives a layout for both directions. What the bytes say only indirectly is
@@ -13,26 +16,12 @@ namespace {
 
 constexpr size_t LONGEST_FOG_CHUNK = 266;
 constexpr size_t LONGEST_WORLD_BLOCK = 167;
-
-// Beams travel without their colour.
-constexpr auto BEAM_COLOURS = std::to_array<uint32_t>({
-    0x60D0FF,
-    0x78FFD0,
-    0xFF6A28,
-    0x40E8FF,
-    0xB050FF,
-    0xFF3030,
-    0xFF2414,
-    0xC868FF,
-    0xFF5A1E,
-    0xFF8466,
-    0xFFB070,
-});
+constexpr uint8_t LAST_FORM = 6;  // of a machine
 
 // What arrives can name more than its enumeration has: then it is the first entry.
-template <class Enum>
-void hold(Enum& value, Enum last) {
-    if (value > last) value = Enum{};
+template <class Kind>
+void hold(Kind& value, Kind last) {
+    if (value > last) value = Kind{};
 }
 
 void direction(auto& bytes, auto& value) {
@@ -131,6 +120,7 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     if constexpr (Bytes::READS) {
         hold(machine.kind, MachineKind::turret);
         hold(machine.rank, MachineRank::champion);
+        hold(machine.form, LAST_FORM);
     }
 }
 
@@ -173,8 +163,7 @@ void beam_bytes(Bytes& bytes, auto& beam) {
     bytes.point(beam.end);
     bytes.unorm8(beam.strength);
     if constexpr (Bytes::READS) {
-        if (size_t(beam.style) >= BEAM_COLOURS.size()) beam.style = BeamStyle::lightning;
-        beam.colour = BEAM_COLOURS[size_t(beam.style)];
+        if (size_t(beam.style) >= BEAM_STYLES) beam.style = BeamStyle::lightning;
     }
 }
 
@@ -287,7 +276,7 @@ void snapshot_bytes(Bytes& bytes, auto& snap) {
     bytes.uint8(snap.spawned);
     bytes.uint8(snap.end_state);
     bytes.block(snap.pickups_taken, 32);
-    bytes.list(snap.drops, 24, [&](auto& drop) { drop_bytes(bytes, drop); });
+    bytes.list(snap.drops, MAX_DROPS, [&](auto& drop) { drop_bytes(bytes, drop); });
     bytes.list(snap.marines, 4, [&](auto& marine) { marine_bytes(bytes, marine); });
     bytes.list(snap.machines, 64, [&](auto& machine) { machine_bytes(bytes, machine); });
     bytes.list(snap.projectiles, 64, [&](auto& shot) { projectile_bytes(bytes, shot); });
@@ -295,8 +284,9 @@ void snapshot_bytes(Bytes& bytes, auto& snap) {
     bytes.list(snap.beams, 24, [&](auto& beam) { beam_bytes(bytes, beam); });
     bytes.list(snap.machine_hits, 12, [&](auto& mark) { machine_hit_bytes(bytes, mark); });
     bytes.list(snap.messages, 4, [&](auto& message) { message_bytes(bytes, message); });
-    bytes.list(snap.squad_alerts, 6, [&](auto& alert) { alert_bytes(bytes, alert); });
-    bytes.list(snap.burning_pools, 14, [&](auto& pool) { burning_pool_bytes(bytes, pool); });
+    bytes.list(snap.squad_alerts, MAX_ALERTS, [&](auto& alert) { alert_bytes(bytes, alert); });
+    bytes.list(snap.burning_pools, MAX_BURNING_POOLS,
+               [&](auto& pool) { burning_pool_bytes(bytes, pool); });
     bytes.uint8(snap.fuses, 3);
     bytes.uint32(snap.sector);
     bytes.uint8(snap.sector_entry);

@@ -12,15 +12,15 @@
 #include "render/render.h"
 #include "render/render_lights.h"
 #include "render/render_shadows.h"
+#include "render_scene/frame_mood.h"
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/render_scene_pools.h"
+#include "render_scene/scene_view.h"
 #include "render_scene/sprites_build.h"
 #include "render_scene/weapon_sway.h"
-#include "scene/scene_sight.h"
 
 namespace {
 
-constexpr float NEAR_PLANE = 0.6f;
 constexpr Vec3 INDOOR_FOG{0.0035f, 0.0045f, 0.009f};
 
 // By the sky of the level: 1 the titans' country, 2 the graveyard of ships, 3 the shattered planet,
@@ -38,54 +38,6 @@ constexpr SkyRow SKY_TABLE[] = {
 };
 const SkyRow& sky_row(const Level& level) {
     return SKY_TABLE[level.sky <= 3 ? level.sky : 0];
-}
-
-// --- The camera ---
-
-struct Projection {
-    Mat4 matrix{};
-    Mat4 inverse{};
-};
-
-// Reversed and without an end: 1 at the near plane, 0 infinitely far.
-Projection projection_of(float across, float up) {
-    return {.matrix = {{{{across, 0, 0, 0}, {0, up, 0, 0}, {0, 0, 0, -1}, {0, 0, NEAR_PLANE, 0}}}},
-            .inverse = {{{{1 / across, 0, 0, 0},
-                          {0, 1 / up, 0, 0},
-                          {0, 0, 0, 1 / NEAR_PLANE},
-                          {0, 0, -1, 0}}}}};
-}
-
-Vec4 direction4(Vec3 v) {
-    return {v.x, v.y, v.z, 0};
-}
-
-SceneView view_of(const View& from) {
-    const FrameCamera& camera = from.camera;
-    const float pitch = camera.pitch + camera.kick / camera.focal;
-    const float cy = std::cos(camera.yaw), sy = std::sin(camera.yaw);
-    const float cp = std::cos(pitch), sp = std::sin(pitch);
-    SceneView view{
-        .eye = camera.eye,
-        .right = {-sy,      0,  cy      },
-        .up = {-cy * sp, cp, -sy * sp},
-        .forward = {cy * cp,  sp, sy * cp },
-        .own_eyes = !from.camera_override,
-        .tick_blend = from.tick_blend,
-        .visibility = from.visibility,
-        .aim_rays = from.aim_rays,
-    };
-    const Vec3 r = view.right, u = view.up, f = view.forward, e = view.eye;
-    const Mat4 look{{{{r.x, u.x, -f.x, 0},
-                      {r.y, u.y, -f.y, 0},
-                      {r.z, u.z, -f.z, 0},
-                      {-dot(r, e), -dot(u, e), dot(f, e), 1}}}};
-    const Mat4 back{{{direction4(r), direction4(u), direction4(-f), {e.x, e.y, e.z, 1}}}};
-    const float zoom = camera.focal / (float(from.canvas.height) / 2);
-    const Projection projection = projection_of(zoom / from.aspect, zoom);
-    view.view_proj = projection.matrix * look;
-    view.inv_view_proj = back * projection.inverse;
-    return view;
 }
 
 // --- The uniform ---
@@ -119,69 +71,6 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
     out.flow.x = power(LOOK_FLOW, LOOK_FLOW_POWER);
     out.haze = {on(LOOK_LIGHT_STEPS) ? v[LOOK_LIGHT_STEP_COUNT] : 0, v[LOOK_LIGHT_DITHER] / 100,
                 power(LOOK_FOG, LOOK_FOG_POWER), power(LOOK_AIR, LOOK_AIR_POWER)};
-}
-
-// A marine that arrives is blinded for a moment.
-float arrival_flash(const Player& marine) {
-    if (!marine.alive || marine.state == IN_PLAY) return 0;
-    const float since = marine.state_time - (marine.state % 2 == 0 ? 0.24f : 0.6f);
-    const float light = since >= 0 ? std::exp(-7 * since) : 0;
-    return light > 0.02f ? 0.8f * light : 0;
-}
-
-// Below the surface of acid or melt there is little else to see.
-Vec4 drowned_flash(const Level& level, const Player& marine) {
-    const Liquid liquid = world_liquid_at(level, ground(marine.pos));
-    if (marine.pos.y >= liquid.surface + 9) return {};
-    if (liquid.kind == LiquidKind::acid) return {0.1f, 0.34f, 0.04f, 0.86f};
-    if (liquid.kind == LiquidKind::melt) return {0.95f, 0.24f, 0.02f, 0.88f};
-    return {};
-}
-
-Vec4 flash_of(const Game& game) {
-    const Player* marine = local_marine(game);
-    const Vec4 drowned = marine ? drowned_flash(game.level, *marine) : Vec4{};
-    if (drowned.w > 0) return drowned;
-    if (const float arrival = marine ? arrival_flash(*marine) : 0; arrival > 0) {
-        return {0.85f, 0.95f, 1, arrival};
-    }
-    const ScreenFlash& flash = game.hud.flash;
-    return {flash.r, flash.g, flash.b, std::min(0.35f * flash.strength, 0.3f)};
-}
-
-Vec4 hurt_of(const Game& game) {
-    const Player* marine = local_marine(game);
-    const bool weak = marine && marine->alive && marine->health <= 29;
-    return {0.45f, 0.01f, 0.01f, std::max(game.hud.shake, weak ? 0.35f : 0.0f)};
-}
-
-// The tunnel of the flight between sectors opens, and rushes past at its end.
-Vec4 warp_of(const ReadyUp& ready) {
-    if (ready.state != 1) return {};
-    const float u = std::min(ready.timer / 4, 1.0f);
-    const float w = ready.countdown >= 0 ? std::min(ready.countdown / 0.8f, 1.0f) : 0;
-    return {ready.timer, 0.2f * u * (2 - u) + 0.08f + 1.6f * w * w, w, 1};
-}
-
-// Dust at the marine, and the wall of the storm on the horizon.
-void storm_fill(FrameUniform& out, const Game& game) {
-    constexpr float BAND = 2100;  // depth of the wall
-    constexpr float FADE = 2760;
-    const Player* marine = local_marine(game);
-    out.flow.z = -1;
-    if (!game.level.storm || !marine) return;
-    const Storm& storm = *game.level.storm;
-    const float here = world_storm_exposure_at(game.level, ground(marine->pos)).exposure;
-    const float above = 0.3f * storm_exposure_at(storm, ground(marine->pos)).exposure;
-    out.quality.z = here > 0 ? here : above;
-    out.flow.w = storm.heading;
-    if (storm.front < 0) return;
-    const float front = 230 * storm.front - 2530 - storm.reach;
-    const float ahead = (marine->pos.x - storm.centre.x) * std::cos(storm.heading) +
-                        (marine->pos.z - storm.centre.z) * std::sin(storm.heading) - front;
-    const float outside = std::max({ahead, -BAND - ahead, 0.0f});
-    out.quality.w = front;
-    out.flow.z = std::max(1 - outside / FADE, 0.0f);
 }
 
 // Whether anything is left for the grade to do with a picture of large pixels. Where a processor
@@ -224,18 +113,21 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
                 uint32_t(game.level.lamps.size()), uint32_t(frame.lights.size())};
     out.atlas = {float(SHADOW_ATLAS_WIDTH), float(level.atlas_height), float(level.tile), 0};
     render_air_lights_choose(renderer);
-    out.flash = flash_of(game);
-    out.hurt = hurt_of(game);
+    const FrameMood mood = frame_mood(game);
+    out.flash = mood.flash;
+    out.hurt = mood.hurt;
     out.pixel = {float(targets.scale), renderer.picture_rows > 0 ? 1.0f : 0.0f,
                  float(targets.picture_width), float(targets.picture_height)};
     const Vec3 ahead = frame.view.forward;
     out.torch = {ahead.x, ahead.y, ahead.z, float(game.level.lamps.size())};
     const Vec3 accent = palette_accent(look_sector(game.level));
     out.accent = {accent.x, accent.y, accent.z, 1};
-    out.warp = warp_of(game.ready_up);
+    out.warp = mood.warp;
     out.quality = {float(renderer.knobs.relief_steps),
-                   renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, 0, 0};
-    storm_fill(out, game);
+                   renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, mood.storm.dust,
+                   mood.storm.front};
+    out.flow.z = mood.storm.wall;
+    out.flow.w = mood.storm.heading;
     frame.graded = needs_grade(out);
 }
 
@@ -276,33 +168,17 @@ void particles_step(Renderer& renderer, const Game& game) {
 }
 
 std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) {
-    const LevelGpu& level = *renderer.level;
-    const FrameCamera& camera = view.camera;
     return scene_cells_in_sight(
-        level.blocks, level.heights, level.identity.width,
-        {.eye = renderer.frame.view.eye, .yaw = camera.yaw, .half_angle = camera_half_fan(view)});
+        renderer.level->sight,
+        {.eye = view.camera.eye, .yaw = view.camera.yaw, .half_angle = camera_half_fan(view)});
 }
 
 // Many models stand in other rooms or behind the camera.
-void models_hide(RenderFrame& frame, const LevelGpu& level) {
-    // What flies above a hidden cell may be seen all the same.
-    const auto is_hidden = [&](Vec3 place) {
-        const auto cell = cell_number_at(level.identity, place);
-        return cell && !frame.in_sight[*cell] && place.y < level.heights[*cell].high;
-    };
-    // The cells beside one in sight count as such, so four places stand for a ball of two cells.
-    const auto is_all_hidden = [&](Vec3 centre, float reach) {
-        const float side = std::max(reach - CELL_SIZE, 0.0f);
-        return is_hidden(centre + Vec3{-side, reach, -side}) &&
-               is_hidden(centre + Vec3{side, reach, -side}) &&
-               is_hidden(centre + Vec3{-side, reach, side}) &&
-               is_hidden(centre + Vec3{side, reach, side});
-    };
+void models_hide(RenderFrame& frame, const SectorSight& sector) {
     for (DrawItem& item : frame.models.draws) {
-        if (item.radius <= 0) continue;
-        const float reach = 1.6f * item.radius + 8;  // spears and claws stretch beyond it
-        item.in_sight = !scene_ball_is_outside(frame.view.view_proj, item.centre, reach) &&
-                        !(reach < 2 * CELL_SIZE && is_all_hidden(item.centre, reach));
+        if (item.radius > 0)
+            item.in_sight = scene_model_in_sight(sector, frame.in_sight, frame.view.view_proj,
+                                                 item.centre, item.radius);
     }
 }
 
@@ -384,12 +260,13 @@ void render_frame_send(Renderer& renderer) {
 }
 
 void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
-    renderer.frame.view = view_of(view);
+    renderer.frame.view = scene_view_of(view);
     renderer.frame.in_sight = cells_in_sight(renderer, view);
-    render_lights_gather(renderer, view, game);
+    renderer.frame.lights =
+        frame_lights(game, renderer.frame.view, view.canvas.lights, renderer.knobs.moving_shadows);
     lists_clear(renderer.frame);
     const DynamicSceneResult moving = models_fill(renderer, game, look.values);
-    models_hide(renderer.frame, *renderer.level);
+    models_hide(renderer.frame, renderer.level->sight);
     view.aim_rays = moving.aim_rays;
     renderer.frame.view.aim_rays = view.aim_rays;
     view.label_anchors = moving.label_anchors;

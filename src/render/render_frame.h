@@ -10,22 +10,13 @@
 #include "render/shadow_faces.h"
 #include "render/style_panel.h"
 #include "render_scene/drawn.h"
+#include "render_scene/frame_lights.h"
 #include "render_scene/render_scene.h"
 #include "scene/scene.h"
 
 struct Game;
 struct Level;
 struct Renderer;
-
-// A light as the shader reads it, 48 bytes.
-struct Light {
-    Vec3 pos{};
-    float radius = 0;
-    Vec3 col{};              // linear, its size is the strength
-    float slot = -1;         // of its shadow in the atlas, -1 none
-    Vec4 aim{0, -1, 0, -2};  // direction, cosine of half the cone; below -1 it shines all round
-};
-static_assert(sizeof(Light) == 48);
 
 // What holds for the whole picture, as the shader reads it, 544 bytes. The names are the shader's,
 // where each value is explained.

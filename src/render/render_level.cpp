@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <numeric>
 
 #include "base/numbers.h"
 #include "base/parallel.h"
@@ -10,7 +11,6 @@
 #include "render/render.h"
 #include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
-#include "scene/scene_sight.h"
 #include "textures/station_tex.h"
 
 namespace {
@@ -129,19 +129,31 @@ Vec3 sky_light(const Level& level) {
     }
 }
 
-std::vector<CellHeights> cell_heights(const WorldMesh& mesh, const Level& level) {
-    std::vector<CellHeights> heights = scene_mesh_range_heights(mesh.vertices, mesh.cells);
+// For shadows, which need no more than places: the first of the vertices just before that lies
+// where each lies. What a lift moves stays apart.
+std::vector<uint32_t> joints_of(const WorldMesh& mesh, const Level& level) {
+    constexpr uint32_t LOOK_BACK = 32;
+    std::vector<uint8_t> moves(mesh.cells.size());
     for (const MovingFloor& lift : level.lifts)
-        each_lift_cell(level, lift, [&](int, int, size_t cell) {
-            heights[cell].low = std::min(heights[cell].low, lift.from);
-            heights[cell].high = std::max(heights[cell].high, lift.to);
-        });
-    return heights;
+        each_lift_cell(level, lift, [&](int, int, size_t cell) { moves[cell] = 1; });
+    std::vector<uint32_t> out(mesh.vertices.size());
+    std::iota(out.begin(), out.end(), 0u);
+    for (size_t cell = 0; cell + 1 < mesh.cells.size(); ++cell) {
+        const uint32_t first = moves[cell] ? mesh.cells[cell].lips : mesh.cells[cell].first;
+        for (uint32_t i = first; i < mesh.cells[cell + 1].first; ++i) {
+            const Vec3 p = mesh.vertices[i].p;
+            uint32_t k = std::max(first, i - std::min(i, LOOK_BACK));
+            while (length(mesh.vertices[k].p - p) > 0) ++k;
+            out[i] = out[k];
+        }
+    }
+    return out;
 }
 
 // For each side of each lamp the vertices that can throw a shadow there, all in one list. The feet
 // of walls throw none worth drawing.
 void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
+    const std::vector<uint32_t> joints = joints_of(out.mesh, level);
     std::vector<uint32_t> indices;
     out.casters.resize(level.lamps.size());
     for (size_t lamp = 0; lamp < level.lamps.size(); ++lamp) {
@@ -151,14 +163,16 @@ void casters_make(LevelGpu& out, const RenderDevice& card, const Level& level) {
             const uint32_t first = uint32_t(indices.size());
             for (size_t cell = 0; cell < visible.size(); ++cell) {
                 if (!visible[cell] ||
-                    !scene_lamp_face_sees_cell(source, side, cell, level.width, out.heights[cell]))
+                    !scene_lamp_face_sees_cell(source, side, out.sight.boxes[cell]))
                     continue;
                 const CellMeshRange& range = out.mesh.cells[cell];
-                for (uint32_t i = range.first; i < range.rest; ++i) indices.push_back(i);
+                indices.insert(indices.end(), joints.begin() + range.first,
+                               joints.begin() + range.rest);
             }
             out.casters[lamp][side] = {first, uint32_t(indices.size())};
         }
     }
+    out.joints = gpu_buffer_of<uint32_t>(card, BufferUsage::index, joints);
     out.caster_indices = gpu_buffer_of<uint32_t>(card, BufferUsage::index, indices);
 }
 
@@ -291,8 +305,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const Game& game) {
 
     LevelGpu out{.identity = level_identity(level), .has_pools = !level.pools.empty()};
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
-    out.heights = cell_heights(out.mesh, level);
-    out.blocks = scene_sight_blocks(level);
+    out.sight = sector_sight(level, out.mesh);
     out.lifts = lift_travels(level);
     out.lamps_of_cells = scene_build_cell_lights(level);
     out.baked_probes =

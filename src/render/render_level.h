@@ -9,6 +9,7 @@
 #include "render/render_resources.h"
 #include "scene/gloom.h"
 #include "scene/scene.h"
+#include "scene/scene_sight.h"
 
 struct Game;
 struct Renderer;
@@ -38,15 +39,15 @@ std::optional<size_t> cell_number_at(const LevelIdentity& level, Vec3 point);
 struct LevelGpu {
     LevelIdentity identity{};
     WorldMesh mesh{};
-    std::vector<CellHeights> heights{};  // by cell, wherever its lift stands
-    std::vector<float> blocks{};         // by cell, what nobody sees through
-    std::vector<float> lifts{};          // how far each had travelled when the mesh was made
+    SectorSight sight{};
+    std::vector<float> lifts{};  // how far each had travelled when the mesh was made
     CellLights lamps_of_cells{};
     GloomMap gloom{};
     std::vector<Vec4> baked_probes{};  // with all lamps at their usual strength
     bool has_pools = false;            // that can be drained
 
     gpu::Held<gpu::Buffer> vertices{};  // of the station
+    gpu::Held<gpu::Buffer> joints{};    // for each of them the first that lies there too
     gpu::Held<gpu::Buffer> lights{};
     size_t light_limit = 160;
     gpu::Held<gpu::Buffer> cell_lights{};

@@ -2,14 +2,8 @@
 
 #include "base/matrix.h"
 #include "base/vectors.h"
-#include "gfx/view.h"
 
-struct Game;
 struct Renderer;
-
-// The lights of a frame: the sector's lamps in their order, the player's torch, then whatever else
-// shines. A lamp's number is thus also its light's, and its slot in the shadow atlas.
-void render_lights_gather(Renderer& renderer, const View& shown, const Game& game);
 
 // The few lights that the air scatters, and their count, for the shader.
 void render_air_lights_choose(Renderer& renderer);

@@ -7,9 +7,9 @@
 
 namespace {
 
-// What a key draws: a buffer and the first and last of its vertices.
+// What a key draws: a mesh or else the frame's own vertices, and the first and last of them.
 struct MeshRange {
-    gpu::Buffer buffer = nullptr;
+    const GpuMesh* mesh = nullptr;
     uint32_t first = 0;
     uint32_t end = 0;
 };
@@ -19,13 +19,36 @@ const GpuMesh* mesh_find(const MeshCache& cache, MeshKind kind, size_t index) {
     return index < meshes.size() ? &meshes[index] : nullptr;
 }
 
-MeshRange mesh_range(const MeshCache& cache, gpu::Buffer dynamic, const MeshKey& key) {
-    if (key.kind == MeshKind::dynamic) return {dynamic, key.first, key.first + key.count};
+MeshRange mesh_range(const MeshCache& cache, const MeshKey& key) {
+    if (key.kind == MeshKind::dynamic) return {nullptr, key.first, key.first + key.count};
     const bool part = key.kind == MeshKind::rig_range;
     const GpuMesh* mesh = mesh_find(cache, part ? MeshKind::rig : key.kind, key.index);
     if (!mesh) return {};
-    if (!part) return {mesh->vertices, 0, mesh->count};
-    return {mesh->vertices, key.first, std::min(key.first + key.count, mesh->count)};
+    if (!part) return {mesh, 0, mesh->count};
+    return {mesh, key.first, std::min(key.first + key.count, mesh->count)};
+}
+
+struct Joints {
+    std::vector<ModelVertex> joints{};
+    std::vector<uint32_t> order{};
+};
+
+// Neighbours in the list are neighbours in the model: looking back a little way finds most.
+Joints joints_of(std::span<const ModelVertex> vertices) {
+    constexpr size_t LOOK_BACK = 64;
+    Joints out;
+    for (const ModelVertex& vertex : vertices) {
+        const size_t first = out.joints.size() - std::min(out.joints.size(), LOOK_BACK);
+        const auto found =
+            std::find_if(out.joints.begin() + ptrdiff_t(first), out.joints.end(),
+                         [&vertex](const ModelVertex& joint) {
+                             return joint.p.x == vertex.p.x && joint.p.y == vertex.p.y &&
+                                    joint.p.z == vertex.p.z && joint.bind == vertex.bind;
+                         });
+        out.order.push_back(uint32_t(found - out.joints.begin()));
+        if (found == out.joints.end()) out.joints.push_back(vertex);
+    }
+    return out;
 }
 
 uint32_t bind_pack(const RigBinding& binding) {
@@ -85,8 +108,11 @@ void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                  std::span<const ModelVertex> vertices) {
     std::vector<GpuMesh>& meshes = cache.meshes[size_t(key.kind)];
     if (meshes.size() <= key.index) meshes.resize(key.index + 1);
+    const Joints shape = joints_of(vertices);
     meshes[key.index] = {gpu_buffer_of(card, gpu::BufferUsage::vertex, vertices),
-                         uint32_t(vertices.size())};
+                         uint32_t(vertices.size()),
+                         gpu_buffer_of<ModelVertex>(card, gpu::BufferUsage::vertex, shape.joints),
+                         gpu_buffer_of<uint32_t>(card, gpu::BufferUsage::index, shape.order)};
 }
 
 void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
@@ -117,8 +143,19 @@ std::vector<ModelVertex> rig_vertices(const Rig& rig) {
 
 void mesh_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
                const DrawItem& item) {
-    const MeshRange range = mesh_range(cache, dynamic, item.mesh);
-    if (range.first >= range.end) return;
-    gpu::pass_set_vertex_buffer(pass, 0, range.buffer, 0, gpu::WHOLE_SIZE);
-    gpu::pass_draw(pass, range.end - range.first, 1, range.first, item.inst);
+    const auto [mesh, first, end] = mesh_range(cache, item.mesh);
+    if (first >= end) return;
+    gpu::pass_set_vertex_buffer(pass, 0, mesh ? gpu::Buffer(mesh->vertices) : dynamic, 0,
+                                gpu::WHOLE_SIZE);
+    gpu::pass_draw(pass, end - first, 1, first, item.inst);
+}
+
+void mesh_shadow_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
+                      const DrawItem& item) {
+    const auto [mesh, first, end] = mesh_range(cache, item.mesh);
+    if (!mesh) return mesh_draw(cache, dynamic, pass, item);
+    if (first >= end) return;
+    gpu::pass_set_vertex_buffer(pass, 0, mesh->joints, 0, gpu::WHOLE_SIZE);
+    gpu::pass_set_index_buffer(pass, mesh->order, gpu::IndexFormat::uint32, 0, gpu::WHOLE_SIZE);
+    gpu::pass_draw_indexed(pass, end - first, 1, first, 0, item.inst);
 }

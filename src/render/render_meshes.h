@@ -13,6 +13,9 @@
 struct GpuMesh {
     gpu::Held<gpu::Buffer> vertices{};
     uint32_t count = 0;
+    // For shadows, which show neither colour nor relief: corners that lie together are one joint.
+    gpu::Held<gpu::Buffer> joints{};
+    gpu::Held<gpu::Buffer> order{};  // the joint of each vertex
 };
 
 struct MeshCache {
@@ -34,3 +37,7 @@ std::vector<ModelVertex> rig_vertices(const Rig& rig);
 // nothing. `dynamic` holds the frame's own vertices.
 void mesh_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
                const DrawItem& item);
+
+// The same shape for a shadow, for a quarter of the work.
+void mesh_shadow_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
+                      const DrawItem& item);

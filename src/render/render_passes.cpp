@@ -46,9 +46,8 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
         vertices_draw(pass, 0, std::min(frame.panels.size(), PANEL_VERTEX_LIMIT));
     }
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    std::vector<DrawRun> runs =
-        scene_cull_cell_ranges(frame.view.view_proj, level.identity.width, level.mesh.cells,
-                               level.heights, frame.in_sight);
+    std::vector<DrawRun> runs = scene_cull_cell_ranges(frame.view.view_proj, level.mesh.cells,
+                                                       level.sight.boxes, frame.in_sight);
     // Near ones first: nothing is lit that they cover.
     std::ranges::sort(runs, {}, [&](const DrawRun& run) {
         return length(level.mesh.vertices[run.first].p - frame.view.eye);

@@ -1,11 +1,9 @@
 #include "render/render_pipelines.h"
 
-#include <fmt/format.h>
-
 #include <array>
 #include <string>
 
-#include "base/embedded.h"
+#include "render/shader_text.h"
 
 namespace {
 
@@ -247,9 +245,7 @@ void kept_pipeline_start(gpu::Device device, gpu::ShaderModule shader, size_t wh
 
 RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t samples) {
     const gpu::Device device = card.device;
-    const std::string code =
-        fmt::format("const SOFTWARE = {};\nconst SMOOTH = {};\n{}", card.software, samples > 1,
-                    embedded_file("shader", "scene.wgsl"));
+    const std::string code = shader_text(card.software, samples > 1);
     const gpu::ShaderSourceWGSL source{.code = std::string_view(code)};
     const gpu::Held<gpu::ShaderModule> shader =
         gpu::device_create_shader_module(device, {.next = &source.chain, .label = "scene"});

@@ -33,8 +33,10 @@ void caster_set(const Renderer& renderer, gpu::RenderPassEncoder pass, size_t nu
     gpu::pass_set_bind_group(pass, 1, renderer.resources.caster_group, 1, &offset);
 }
 
-void runs_draw(gpu::RenderPassEncoder pass, std::span<const DrawRun> runs) {
-    for (const DrawRun& run : runs) gpu::pass_draw(pass, run.end - run.first, 1, run.first, 0);
+void runs_draw(const LevelGpu& level, gpu::RenderPassEncoder pass, std::span<const DrawRun> runs) {
+    gpu::pass_set_index_buffer(pass, level.joints, gpu::IndexFormat::uint32, 0, gpu::WHOLE_SIZE);
+    for (const DrawRun& run : runs)
+        gpu::pass_draw_indexed(pass, run.end - run.first, 1, run.first, 0, 0);
 }
 
 // --- Lamps ---
@@ -54,7 +56,7 @@ std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_
         for (int x = x0; x <= x1; ++x) {
             const size_t i = size_t(z) * width + size_t(x);
             if (!in_sight.empty() && !in_sight[i]) continue;
-            if (scene_lamp_face_sees_cell(light.pos, side, i, width, level.heights[i]))
+            if (scene_lamp_face_sees_cell(light.pos, side, level.sight.boxes[i]))
                 draw_run_push(runs, level.mesh.cells, i);
         }
     }
@@ -69,8 +71,9 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Sha
         // Whatever stands between the torch and what it lights is itself in sight.
         const RenderFrame& frame = renderer.frame;
         const bool is_torch = face.light == level.identity.lamps;
-        runs_draw(pass, world_seen(level, frame.lights[face.light], face.side,
-                                   is_torch ? frame.in_sight : std::span<const uint8_t>{}));
+        runs_draw(level, pass,
+                  world_seen(level, frame.lights[face.light], face.side,
+                             is_torch ? frame.in_sight : std::span<const uint8_t>{}));
         return;
     }
     const DrawRun& run = level.casters[face.light][face.side];
@@ -97,8 +100,8 @@ void face_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Shad
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
     const RenderFrame& frame = renderer.frame;
     for (uint32_t i = face.first_caster; i < face.end_caster; ++i) {
-        mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass,
-                  frame.models.draws[frame.shadows.casters[i]]);
+        mesh_shadow_draw(renderer.meshes, renderer.resources.model_vertices, pass,
+                         frame.models.draws[frame.shadows.casters[i]]);
     }
 }
 
@@ -125,12 +128,14 @@ void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     caster_set(renderer, pass, renderer.frame.shadows.faces.size());
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    runs_draw(pass, scene_cull_cell_ranges(renderer.sun.matrix, level.identity.width,
-                                           level.mesh.cells, level.heights));
+    runs_draw(level, pass,
+              scene_cull_cell_ranges(renderer.sun.matrix, level.mesh.cells, level.sight.boxes));
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
     for (const DrawItem& item : renderer.frame.models.draws) {
-        if (item.radius > 0)
-            mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
+        const bool is_near =
+            !scene_ball_is_outside(renderer.sun.matrix, item.centre, 1.6f * item.radius + 8);
+        if (item.radius > 0 && is_near)
+            mesh_shadow_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
     }
     gpu::pass_end(pass);
 }

@@ -121,11 +121,11 @@ bool holds_light(const Obstacle& obstacle, float distance) {
     return obstacle.radius < LARGEST && distance < obstacle.radius;
 }
 
-void near_obstacles_find(FaceChoice& choice, const Light& light, bool is_lamp) {
+void near_obstacles_find(FaceChoice& choice, const Light& light, float reach, bool is_lamp) {
     choice.near.clear();
     for (const Obstacle& obstacle : choice.obstacles) {
         const float distance = length(obstacle.centre - light.pos);
-        if (distance > obstacle.radius + light.radius || holds_light(obstacle, distance)) continue;
+        if (distance > obstacle.radius + reach || holds_light(obstacle, distance)) continue;
         const bool hidden =
             is_lamp && obstacle.item != PANEL &&
             !lamp_sees_cell_of(*choice.renderer.level, size_t(light.slot), obstacle.centre);
@@ -164,7 +164,12 @@ void face_consider(FaceChoice& choice, uint32_t number, uint32_t side, bool is_l
 void light_consider(FaceChoice& choice, uint32_t number, bool is_lamp) {
     const RenderFrame& frame = choice.renderer.frame;
     const bool is_torch = number == choice.renderer.level->identity.lamps;
-    near_obstacles_find(choice, frame.lights[number], is_lamp);
+    // The torch is faint far away, and its shadows hide behind what throws them: a processor leaves
+    // them out there.
+    constexpr float TORCH_SHADOWS = 400;
+    const Light& light = frame.lights[number];
+    const bool is_short = is_torch && choice.renderer.card.software;
+    near_obstacles_find(choice, light, is_short ? TORCH_SHADOWS : light.radius, is_lamp);
     for (uint32_t side = 0; side < SIDES; ++side) {
         if (is_torch && !torch_meets(frame.view.forward, WINDOWS[side])) continue;
         face_consider(choice, number, side, is_lamp);

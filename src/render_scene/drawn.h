@@ -32,10 +32,15 @@ enum class SpriteShape : uint8_t {
     drip,
     orb,
     hole,
-    target,
+    target,  // from here on they are wide
     fall,
     crater,
 };
+
+// Layers of the pictures.
+constexpr uint32_t EXIT_PICTURE = 7;
+constexpr uint32_t PLASMA_PICTURE = 8;
+constexpr uint32_t FIRST_BLAST_PICTURE = 11;
 
 // How the grade treats a sprite: above MARK_SOFT it is something that matters and takes the accent
 // colour of the sector.

@@ -12,21 +12,11 @@ constexpr Vec3 PALE{0.85f, 0.95f, 1};
 constexpr Vec3 BLUE{0.55f, 0.85f, 1};
 constexpr float HIGHEST = 900;  // above the floor
 
-// Seconds of an arrival.
-struct ArrivalTimes {
-    float landing;
-    float column_start;
-    float column_growth;  // until it reaches the floor
-    float column_fade;
-    float spark_fade;
-};
-constexpr ArrivalTimes LONG_ARRIVAL{0.6f, 0.38f, 0.22f, 1.1f, 1.6f};
-constexpr ArrivalTimes SHORT_ARRIVAL{0.24f, 0.1f, 0.14f, 0.55f, 0.8f};
-
-struct Arrival {
+struct Landing {
     Vec3 floor{};
-    float time = 0;
-    const ArrivalTimes& times;
+    float time = 0;   // since the arrival began
+    float since = 0;  // the landing
+    const Arrival& times;
 };
 
 void bolt_push(SpriteBuilder& out, Vec3 start, Vec3 end, Vec3 colour, float width, float power,
@@ -40,12 +30,12 @@ void bolt_push(SpriteBuilder& out, Vec3 start, Vec3 end, Vec3 colour, float widt
 }
 
 // Falls from the ceiling, bursts at the landing and fades.
-void column_push(SpriteBuilder& out, const Level& level, const Arrival& arrival) {
-    const ArrivalTimes& times = arrival.times;
-    const float since = arrival.time - times.landing;
-    const float grown = clamp((arrival.time - times.column_start) / times.column_growth, 0, 1);
+void column_push(SpriteBuilder& out, const Level& level, const Landing& arrival) {
+    const Arrival& times = arrival.times;
+    const float since = arrival.since;
+    const float grown = clamp((arrival.time - times.beam_start) / times.beam_length, 0, 1);
     const float power = since < 0 ? 0.35f + 0.65f * grown * grown
-                                  : std::pow(std::max(1 - since / times.column_fade, 0.0f), 1.5f);
+                                  : std::pow(std::max(1 - since / times.beam_fade, 0.0f), 1.5f);
     if (power <= 0.01f) return;
     const Vec3 foot = arrival.floor;
     const Cell cell = world_cell_at(ground(foot));
@@ -60,10 +50,9 @@ void column_push(SpriteBuilder& out, const Level& level, const Arrival& arrival)
 }
 
 // Lightning that crawls along the floor.
-void crawl_push(SpriteBuilder& out, const Arrival& arrival, size_t marine, float clock) {
-    const float since = arrival.time - arrival.times.landing;
-    const float power = 1 - since / arrival.times.spark_fade;
-    if (since < 0 || power <= 0.01f) return;
+void crawl_push(SpriteBuilder& out, const Landing& arrival, size_t marine, float clock) {
+    const float power = 1 - arrival.since / arrival.times.spark_fade;
+    if (arrival.since < 0 || power <= 0.01f) return;
     const float step = std::floor(12 * clock);
     for (size_t i = 0; i < 5; ++i) {
         const float wave = std::sin(12.9898f * step + 78.233f * float(31 * marine + 7 * i));
@@ -81,10 +70,11 @@ void drawn_arrivals(SpritePass& pass) {
     const auto& marines = pass.game.players;
     for (size_t i = 0; i < marines.size(); ++i) {
         const Player& marine = marines[i];
-        if (!marine.alive || marine.state == IN_PLAY) continue;
-        const Arrival arrival{.floor = raised(marine.pos, -EYE_HEIGHT),
+        if (!marine_arrives(marine)) continue;
+        const Landing arrival{.floor = raised(marine.pos, -EYE_HEIGHT),
                               .time = marine.state_time,
-                              .times = marine.state % 2 ? LONG_ARRIVAL : SHORT_ARRIVAL};
+                              .since = marine_since_landing(marine),
+                              .times = ARRIVALS[marine.state]};
         column_push(pass.out, pass.game.level, arrival);
         crawl_push(pass.out, arrival, i, pass.game.clock);
     }

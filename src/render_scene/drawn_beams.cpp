@@ -27,7 +27,7 @@ constexpr auto BEAM_FLASH = [] {
         heavy_beam_hit,
     });
 }();
-static_assert(BEAM_FLASH.size() == size_t(BeamStyle::titan) + 1);
+static_assert(BEAM_FLASH.size() == BEAM_STYLES);
 
 Vec3 colour_of(uint32_t rgb) {
     return Vec3{float(rgb >> 16 & 255), float(rgb >> 8 & 255), float(rgb & 255)} * (1 / 255.0f);
@@ -43,7 +43,7 @@ SceneBeam shot_beam(const Game& game, const Beam& beam) {
     return {
         .start = beam.start,
         .end = beam.end,
-        .colour = colour_of(beam.colour),
+        .colour = colour_of(BEAM_COLOURS[size_t(beam.style)].colour),
         .width = (1 + 4.5f * t) * (beam.style == BeamStyle::titan ? 1 + 1.8f * t : 1),
         .power = beam.hostile ? 0.5f + 0.5f * t : 0.25f + 0.75f * t,
         .flash = BEAM_FLASH[size_t(beam.style)],

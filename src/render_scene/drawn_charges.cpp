@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr uint8_t FIRST_SHOULDER_FORM = 4;
-
 // How far the wind-up has come, 0 to 1, and where the light gathers.
 struct Charge {
     const Machine& machine;
@@ -110,14 +108,13 @@ Vec3 charge_place(const Game& game, size_t index) {
 void charge_push(SpritePass& pass, size_t index) {
     const Machine& machine = pass.game.machines[index];
     const MachineAttack& attack = machine_current_attack(machine);
-    const ProjectileType shot = ProjectileType(attack.projectile);
     const float power =
         machine.state_length > 0 ? clamp(machine.state_time / machine.state_length, 0, 1) : 0;
     const Charge charge{machine, charge_place(pass.game, index), power, pass.game.clock};
     if (attack.kind == AttackKind::rail) rail_push(pass.out, charge);
     if (attack.kind == AttackKind::arc) arcs_push(pass.out, charge);
-    if (attack.kind == AttackKind::shot) shot_push(pass.out, charge, shot);
-    if (attack.kind == AttackKind::pods && shot == ProjectileType::machine_rocket)
+    if (attack.kind == AttackKind::shot) shot_push(pass.out, charge, attack.projectile);
+    if (attack.kind == AttackKind::pods && attack.projectile == ProjectileType::machine_rocket)
         rockets_push(pass.out, charge);
 }
 

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr uint32_t FIRST_BLAST_PICTURE = 11;  // of the sprites' pictures
 constexpr uint32_t BLAST_PICTURES = 7;
 
 // The pictures of a blast one after the other, where explosions are not drawn by hand.

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr uint32_t EXIT_PICTURE = 7;
-
 struct ExitLook {
     float size;
     float lift;

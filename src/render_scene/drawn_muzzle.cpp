@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr float FLASH_TIME = 0.08f;
 constexpr float LARGEST_FLASH = 8;  // a larger one hides the fight, so near to the eye
 
 // A star for the drawn look.
@@ -40,7 +39,7 @@ void drawn_muzzle_flash(SpritePass& pass) {
     const Game& game = pass.game;
     if (game.local_index >= game.players.size() || !pass.moving.muzzle) return;
     const Player& marine = game.players[game.local_index];
-    const float fresh = clamp(marine.gear.flash_time / FLASH_TIME, 0, 1);
+    const float fresh = clamp(marine.gear.flash_time / MUZZLE_FLASH_TIME, 0, 1);
     if (fresh == 0 || marine.gear.weapon == FIST) return;
 
     const EventLook& look = event_look(WEAPON_AMMO_TABLE[marine.gear.weapon].impact);

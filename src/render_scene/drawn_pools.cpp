@@ -3,6 +3,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/pools.h"
 #include "render_scene/sprites_build.h"
 
 // Acid and fire that burn on the floor: dark smoke that lies flat, a glow on it, small flames.
@@ -24,11 +25,6 @@ constexpr PoolLook FIRE{
     {1,     0.4f,  0.06f}
 };
 
-// 0 to 1: it spreads quickly and dies away slowly.
-float pool_growth(const BurningPool& pool) {
-    return clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
-}
-
 void flat_push(std::vector<SpriteVert>& out, Vec3 centre, float size, Vec4 light, SpriteKind kind) {
     sprite_quad_push(out, centre, {size, 0, 0}, {0, 0, size}, light, kind);
 }
@@ -44,14 +40,14 @@ void flame_push(SpritePass& pass, const BurningPool& pool, float radius, uint64_
     const float off = float(hash >> 8 & 0xFF) / 255 * 0.7f * radius;
     const Vec3 place{pool.pos.x + off * std::cos(angle), pool.pos.y + 2 + 5 * phase,
                      pool.pos.z + off * std::sin(angle)};
-    glow_push(pass.out, place, 2 + 2.5f * phase, FLAME, (1 - phase) * 1.2f * pool_growth(pool),
-              MARK_FULL);
+    glow_push(pass.out, place, 2 + 2.5f * phase, FLAME,
+              (1 - phase) * 1.2f * burning_pool_strength(pool), MARK_FULL);
 }
 
 void pool_push(SpritePass& pass, const BurningPool& pool, uint64_t number) {
     const PoolLook& look = pool.kind == MachineKind::serpent ? FIRE : ACID;
-    const float growth = pool_growth(pool);
-    const float radius = (0.35f + 0.65f * growth) * 46;
+    const float growth = burning_pool_strength(pool);
+    const float radius = burning_pool_radius(pool);
     const float seed = std::fmod(0.31f * pool.pos.x + 0.17f * pool.pos.z, 50.0f);
     flat_push(pass.out.smoke, raised(pool.pos, 0.8f), 1.1f * radius, lit(look.smoke, 0.9f * growth),
               sprite_kind(SpriteShape::puff, MARK_NONE, truncate_to<uint32_t>(seed)));

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr uint32_t PLASMA_PICTURE = 8;
 constexpr SpriteKind PLASMA = sprite_kind(SpriteShape::picture, MARK_SOFT, PLASMA_PICTURE);
 constexpr SpriteKind BEAM = sprite_kind(SpriteShape::beam, MARK_SOFT);
 

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/shots.h"
 #include "levels/world.h"
 #include "render_scene/sprites_build.h"
 
@@ -29,13 +30,6 @@ const LandingRing* landing_ring(ProjectileType type) {
     return type == ProjectileType::falling_acid ? &ACID_RING : nullptr;
 }
 
-// 0 when it has just been fired, 1 at the floor.
-float closeness(const Projectile& shell, float floor) {
-    constexpr float WARNING_TIME = 1.3f;
-    const float to_go = std::max({WARNING_TIME - shell.age, (shell.pos.y - floor) / 720, 0.0f});
-    return clamp(1 - to_go / WARNING_TIME, 0, 1);
-}
-
 SpriteKind ring_kind(const Projectile& shell, float radius) {
     const auto raster = truncate_to<uint32_t>(clamp(1.2f * radius, 24, 96));
     const auto seed =
@@ -47,7 +41,7 @@ void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& 
     constexpr float LIFT = 0.7f;
     const Level& level = pass.game.level;
     const float floor = level_floor_at(level, ground(shell.pos));
-    const float near = closeness(shell, floor);
+    const float near = sky_shot_closeness(shell, floor);
     const Vec3 centre = at_height(shell.pos, floor + LIFT);
     floor_drawing_push(pass.out, level, centre, ring.radius, LIFT, lit(ring.colour, near),
                        ring_kind(shell, ring.radius),

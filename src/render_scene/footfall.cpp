@@ -122,7 +122,10 @@ void machine_dust(DustPass& pass, const Machine& machine, std::span<const NamedR
 // --- Wrecks and titans ---
 
 void ragdoll_dust(DustPass& pass, const Ragdoll& ragdoll) {
-    if (!ragdoll.impact_flag) return;
+    // Its pause after an impact runs down until the next one, however many ticks a picture shows.
+    float& pause = pass.state.wrecks[ragdoll.owner];
+    const bool struck = ragdoll.impact_cooldown > std::exchange(pause, ragdoll.impact_cooldown);
+    if (!struck || ragdoll.impact_strength <= 0) return;
     float mass = 0;
     for (const RagdollBody& body : ragdoll.bodies) mass += 1 / std::max(body.inverse_mass, 1e-6f);
     dust_push(pass, ground(ragdoll.impact_point), ragdoll.impact_strength * mass / 16, 0.25f);
@@ -157,8 +160,11 @@ std::vector<DustRequest> footfall_step(FootfallState& state, const Game& game,
     const Player& marine = game.players[game.local_index];
     const Vec2 here = ground(marine.pos);
     const auto tick = round_to<uint32_t>(game.clock / TICK) + 1;
-    if (tick == state.tick) return {};              // the game stands still
-    if (tick < state.tick) state.machines.clear();  // another sector
+    if (tick == state.tick) return {};  // the game stands still
+    if (tick < state.tick) {            // another sector
+        state.machines.clear();
+        state.wrecks.clear();
+    }
     DustPass pass{.state = state, .game = game, .before = std::exchange(state.tick, tick)};
     for (const Machine& machine : game.machines) {
         if (walks(machine) && length(ground(machine.pos) - here) < MACHINE_SIGHT)

@@ -30,7 +30,8 @@ struct FootfallState {
     std::map<size_t, std::vector<Foot>> feet{};  // by rig
     std::map<uint8_t, Walker> machines{};        // by id, like the next
     std::map<uint8_t, Giant> titans{};
-    uint32_t tick = 0;  // of the last picture, counted from 1
+    std::map<uint8_t, float> wrecks{};  // their pause after an impact, in seconds
+    uint32_t tick = 0;                  // of the last picture, counted from 1
 };
 
 // The dust of this frame. `poses` are those in which the machines are drawn.

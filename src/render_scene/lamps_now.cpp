@@ -6,11 +6,12 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "game/game.h"
+#include "game/gaze.h"
 #include "scene/scene_lights.h"
 
 namespace {
 
-constexpr float POWER_REACH = 620;  // of vaults and power cuts, on the ground
+constexpr float VAULT_REACH = 620;  // of their light, on the ground
 
 float half_wave(float angle) {
     return 0.5f + 0.5f * std::sin(angle);
@@ -37,7 +38,7 @@ LampGain eye_gain(const Eye& eye, float clock) {
         case EyeState::track:
             return {1.7f, 1};
         case EyeState::charge:
-            return {1.5f + 0.8f * std::min(eye.timer / 1.1f, 1.0f), 1};
+            return {1.5f + 0.8f * std::min(eye.timer / EYE_CHARGE_TIME, 1.0f), 1};
         case EyeState::fire:
             return {2.6f, 1};
         case EyeState::closed:
@@ -122,7 +123,7 @@ float lamp_door_light(const Level& level, size_t index) {
 }
 
 bool cut_reaches(const PowerCut& cut, const Lamp& lamp) {
-    if (cut.in_zone != 1) return ground_distance(lamp, cut.pos) < POWER_REACH;
+    if (cut.in_zone != 1) return ground_distance(lamp, cut.pos) < POWER_CUT_RADIUS;
     const int x = truncate_to<int>(lamp.pos.x / 64), z = truncate_to<int>(lamp.pos.z / 64);
     return x >= cut.x0 && x <= cut.x1 && z >= cut.z0 && z <= cut.z1;
 }
@@ -169,7 +170,7 @@ float light_power_factor(const Game& game, size_t index) {
     const Lamp& lamp = level.lamps[index];
     float power = 1;
     for (const Vault& vault : level.vaults) {
-        if (ground_distance(lamp, ground(vault.pos)) < POWER_REACH) power *= vault_dimming(vault);
+        if (ground_distance(lamp, ground(vault.pos)) < VAULT_REACH) power *= vault_dimming(vault);
     }
     if (lamp.mode == LampMode::beacon) return power;
     power *= lamp_door_light(level, index);

@@ -12,10 +12,6 @@ namespace {
 constexpr float MOST_TWIST = 1.4f;
 constexpr float CLIP_END = 1000;  // a clip that runs once stays at its end
 
-bool is_arriving(const Player& marine) {
-    return marine.alive && marine.state != IN_PLAY;
-}
-
 std::optional<size_t> clip_named(const Rig& rig, std::string_view name) {
     const auto found = std::ranges::find(rig.clips, name, &RigClip::name);
     if (found == rig.clips.end()) return {};
@@ -126,8 +122,8 @@ void layers_share(std::vector<ClipLayer>& layers) {
 }
 
 float arrive_time(const Player& marine) {
-    const bool is_short = marine.state % 2 == 0;
-    const float landed = marine.state_time - (is_short ? 0.24f : 0.6f);
+    const bool is_short = marine.state == ARRIVING_SHORT;
+    const float landed = marine_since_landing(marine);
     return is_short ? 0.55f + 1.45f * std::max(landed, 0.0f) : std::max(landed, 0.0f);
 }
 
@@ -157,7 +153,7 @@ MarineLayers marine_body_layers(const MarineAnim& anim, const Player& marine, co
         layer_add(out.lower, rig, "die", anim.fall->time, 1);
     } else if (marine_is_downed(marine)) {
         layer_add(out.lower, rig, "die", CLIP_END, 1);
-    } else if (is_arriving(marine)) {
+    } else if (marine_arrives(marine)) {
         layer_add(out.lower, rig, "arrive", arrive_time(marine), 1);
     } else {
         const bool fires = marine.gear.hands == ViewmodelState::fire;
@@ -257,7 +253,7 @@ void bends_correct(PartBends& bends, const PartMatrix& weapon, Vec3 muzzle, Vec3
 // `target` in units of the rig.
 std::vector<PartMatrix> aim_pose(const MarineAnim& anim, const Player& marine, const Rig& rig,
                                  const MarineLayers& layers, Vec3 target, Vec3 muzzle) {
-    const float weight = is_arriving(marine) || anim.fall ? 0 : 1 - anim.arrive_weight;
+    const float weight = marine_arrives(marine) || anim.fall ? 0 : 1 - anim.arrive_weight;
     const float arms = 0.5f * marine.pitch * weight;
     PartBends bends{
         .body_yaw = -anim.twist, .body_pitch = marine.pitch - arms, .head_pitch = 0.6f * arms};
@@ -284,8 +280,8 @@ void marine_anim_update(MarineAnim& anim, const Player& marine, const Rig& rig, 
     else
         fall_step(anim, marine, floor, seconds);
 
-    if (is_arriving(marine)) anim.arrive_weight = 1;
-    if (!marine.alive || marine_is_downed(marine) || is_arriving(marine))
+    if (marine_arrives(marine)) anim.arrive_weight = 1;
+    if (!marine.alive || marine_is_downed(marine) || marine_arrives(marine))
         moves_end(anim);
     else
         moves_step(anim, marine, rig, seconds);

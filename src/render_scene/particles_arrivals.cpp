@@ -10,14 +10,12 @@ constexpr Vec3 UP{0, 1, 0};
 constexpr Vec3 WHITE{0.92f, 0.97f, 1};
 constexpr Vec3 BLUE{0.55f, 0.85f, 1};
 
-struct ArrivalForm {
-    float landing;  // seconds, like the next one
-    float trickle;
+struct LandingForm {
     int sparks;
-    float puddle_life;
+    float puddle_life;  // seconds
 };
-constexpr ArrivalForm LONG_FORM{0.6f, 1.6f, 70, 3};
-constexpr ArrivalForm SHORT_FORM{0.24f, 0.8f, 44, 1.6f};
+constexpr LandingForm LONG_FORM{70, 3};
+constexpr LandingForm SHORT_FORM{44, 1.6f};
 
 // In the frame in which the marine touches the floor.
 bool lands_now(const FxState& state, const Player& marine, float landing) {
@@ -47,7 +45,7 @@ void dust_ring(FxState& state, Vec3 foot) {
     }
 }
 
-void landing_burst(FxState& state, const ArrivalForm& form, Vec3 foot) {
+void landing_burst(FxState& state, const LandingForm& form, Vec3 foot) {
     for (int i = 0; i < form.sparks; ++i) {
         const Vec3 way = fx_scatter(state, {0, 0.35f, 0}, 1);
         fx_spark(state, foot + UP * 3, way * (200 + 380 * fx_draw(state)), i % 5 ? WHITE : BLUE,
@@ -86,18 +84,16 @@ void trickle(FxState& state, Vec3 foot, float strength, float seconds) {
 }  // namespace
 
 void fx_arrivals(FxState& state, const Game& game, float seconds) {
-    const auto arrives = [](const Player& marine) {
-        return marine.alive && marine.state != IN_PLAY;
-    };
     for (const Player& marine : game.players) {
-        if (!arrives(marine)) continue;
-        const ArrivalForm& form = marine.state % 2 ? LONG_FORM : SHORT_FORM;
+        if (!marine_arrives(marine)) continue;
+        const LandingForm& form = marine.state == ARRIVING_LONG ? LONG_FORM : SHORT_FORM;
+        const Arrival& times = ARRIVALS[marine.state];
         const Vec3 foot{marine.pos.x, marine.pos.y - EYE_HEIGHT + 1, marine.pos.z};
-        if (lands_now(state, marine, form.landing)) landing_burst(state, form, foot);
-        const float since = marine.state_time - form.landing;
-        if (since >= 0) trickle(state, foot, std::max(1 - since / form.trickle, 0.0f), seconds);
+        if (lands_now(state, marine, times.landing)) landing_burst(state, form, foot);
+        const float since = marine_since_landing(marine);
+        if (since >= 0) trickle(state, foot, std::max(1 - since / times.spark_fade, 0.0f), seconds);
     }
     state.arrivals.clear();
     for (const Player& marine : game.players)
-        if (arrives(marine)) state.arrivals.push_back({marine.id, marine.state_time});
+        if (marine_arrives(marine)) state.arrivals.push_back({marine.id, marine.state_time});
 }

@@ -106,7 +106,7 @@ void event_effect(FxState& state, const GameEvent& event) {
     constexpr Effect BY_STYLE[] = {hit_effect, ring_effect, implosion_effect, splash_effect,
                                    blast_effect};
     if (event.kind == EventKind::attack_flash) return warning_effect(state, event, size);
-    BY_STYLE[look.effect_style](state, event, size);
+    BY_STYLE[size_t(look.effect)](state, event, size);
 }
 
 }  // namespace

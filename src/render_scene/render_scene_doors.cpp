@@ -12,7 +12,6 @@ namespace {
 
 constexpr float LEAF_HALF = 7;       // half the thickness of a sliding leaf
 constexpr float PATTERN_TOP = 2048;  // keeps the texture of a sinking panel above 0
-constexpr float OPEN = 0.995f;
 
 using Corners = std::array<Vec3, 4>;
 using Uvs = std::array<Vec2, 4>;
@@ -193,7 +192,9 @@ struct RockPose {
 };
 
 RockPose rock_pose(const CellSet& set, size_t number, size_t i) {
-    const float done = set.state < 0 ? 0 : clamp((set.state - 0.22f * float(i)) / 1.1f, 0, 1);
+    const float done =
+        set.state < 0 ? 0
+                      : clamp((set.state - BRIDGE_CELL_DELAY * float(i)) / BRIDGE_CELL_TIME, 0, 1);
     const float away = (1 - done) * (1 - done) * (1 - done);
     const auto draw = [&](uint32_t salt) { return rock_draw(number, i, salt); };
     const Vec2 centre = cell_centre(set.cells[i]);
@@ -270,15 +271,15 @@ uint32_t side_of(Vec3 normal) {
 }
 
 void slab_push(std::vector<WorldVertex>& out, const WallLayers& layers, const CellSet& set) {
-    if (set.cells.size() < 2) return;
-    const SlabHinge hinge = slab_hinge(set);
+    const auto hinge = slab_hinge(set);
+    if (!hinge) return;
     const float length_whole = float(set.cells.size()) * CELL_SIZE + 10;
     const std::array<float, 2> span{set.height - 400, set.height + length_whole + 60};
-    const Vec3 ahead{hinge.direction.x * cosine(hinge.angle), sine(hinge.angle),
-                     hinge.direction.z * cosine(hinge.angle)};
-    const Vec3 aside{-hinge.direction.z, 0, hinge.direction.x};
+    const Vec3 ahead{hinge->direction.x * cosine(hinge->angle), sine(hinge->angle),
+                     hinge->direction.z * cosine(hinge->angle)};
+    const Vec3 aside{-hinge->direction.z, 0, hinge->direction.x};
     const Vec3 up = cross(aside, ahead) * (cross(aside, ahead).y < 0 ? -1.0f : 1.0f);
-    const Vec3 origin = at_height(hinge.point, set.height);
+    const Vec3 origin = at_height(hinge->point, set.height);
     const auto at = [&](float along, float across, float depth) {
         return origin + ahead * along + aside * across - up * depth;
     };
@@ -327,7 +328,7 @@ std::vector<WorldVertex> scene_build_doors_and_sets(const Level& level, const Wa
     std::vector<WorldVertex> out;
     for (size_t i = 0; i < level.doors.size(); ++i) {
         const Door& door = level.doors[i];
-        if (door.openness >= OPEN || door.cells.empty()) continue;
+        if (door.openness >= DOOR_GONE || door.cells.empty()) continue;
         if (door.secret || door.closet)
             sinking_door_push(out, level, layers, door, i);
         else

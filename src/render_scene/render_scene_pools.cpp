@@ -6,13 +6,13 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "game/drains.h"
 #include "levels/world.h"
 
 namespace {
 
 constexpr uint32_t UP = 2;
-constexpr uint8_t ACID_STYLE = 9;  // the next one is melt
-constexpr float QUIET = 0.175f;    // of the valve's turn, before anything whirls
+constexpr uint8_t ACID_STYLE = FIRST_LIQUID_STYLE;  // the next one is melt
 
 struct Funnel {
     Vec2 hole{};
@@ -24,13 +24,10 @@ struct Funnel {
 
 Funnel funnel_of(const Pool& pool) {
     Funnel funnel{.hole = pool.pos, .surface = pool_surface(pool)};
-    const float open = pool.valve_open, left = 1 - pool.drained;
-    if (open >= QUIET) {
-        const float grown = 0.7f * std::pow(pool.drained, 0.6f) + 0.3f * (open - QUIET) / 0.825f;
-        funnel.strength = std::min(left / 0.08f, 1.0f) * std::min(grown, 1.0f);
-    }
+    funnel.strength = pool_flow(pool);
     funnel.radius += 110 * funnel.strength;
-    const float swirl = 2.6f * std::max(open - 0.35f, 0.0f) + pool.drained * pool.seconds;
+    const float swirl =
+        2.6f * std::max(pool.valve_open - 0.35f, 0.0f) + pool.drained * pool.seconds;
     funnel.turn = 1.6f * swirl + 3 * funnel.strength;
     return funnel;
 }

@@ -3,6 +3,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/kit_clips.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
@@ -10,15 +11,14 @@
 
 namespace {
 
-constexpr float GOLDEN_STEP = 0.618034f;  // spreads machines of one kind over their clip
-constexpr float SHADOW_SIGHT = 1400;      // beyond it their shadows stand still
+constexpr float SHADOW_SIGHT = 1400;  // beyond it their shadows stand still
 
 void kit_draw(ScenePass& pass, size_t number, const Kit& kit, size_t rig) {
     const Rig& form = pass.rigs[rig].rig;
     const auto idle = std::ranges::find(form.clips, "idle", &RigClip::name);
     const bool moves = idle != form.clips.end();
     float time = pass.game.clock;
-    if (moves) time += std::fmod(GOLDEN_STEP * float(number), 1.0f) * clip_length(*idle);
+    if (moves) time += kit_clip_shift(number) * clip_length(*idle);
 
     const Vec3 place = kit.pos;
     const uint32_t inst =

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr float WRECK_TIME = 4;    // seconds that a dead machine stays, behind its death clip
 constexpr float RAGDOLL_TIME = 8;  // a body on the floor takes its place
 constexpr float MACHINE_MARK = 1.045f;
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
@@ -28,8 +27,7 @@ bool has_fallen_body(const Game& game, const Machine& machine) {
 bool is_drawn(const Game& game, const Machine& machine) {
     if (machine.body || machine_is_buried(machine)) return false;
     if (machine.alive) return true;
-    const float lasts = dying_time(machine.kind) + timings_of(machine.kind).death_length;
-    return machine.death_time <= lasts + WRECK_TIME && !has_fallen_body(game, machine);
+    return machine.death_time <= wreck_time(machine.kind) && !has_fallen_body(game, machine);
 }
 
 // Large machines tremble before they collapse.
@@ -157,7 +155,7 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
 
 std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine) {
     if (machine.form < 4 || machine.form > 6) return {};
-    return rig_index_by_name(pass.rigs, SHOULDER_RIGS[machine.form - 4u]);
+    return rig_index_by_name(pass.rigs, SHOULDER_RIGS[machine.form - FIRST_SHOULDER_FORM]);
 }
 
 void scene_machines(ScenePass& pass) {

@@ -4,6 +4,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/shoulder.h"
 #include "levels/world.h"
 #include "render_scene/scene_dynamic.h"
 
@@ -29,8 +30,8 @@ struct MarineFigure {
 bool is_seen(const ScenePass& pass, size_t index) {
     const Game& game = pass.game;
     const Player& marine = game.players[index];
-    const bool arrives = marine.alive && marine.state != IN_PLAY;
-    if (arrives && marine.state_time < (marine.state % 2 == 0 ? 0.24f : 0.6f)) return false;
+    const bool arrives = marine_arrives(marine);
+    if (arrives && marine_since_landing(marine) < 0) return false;
     if (index != game.local_index || (game.ending && game.ending->timer >= 0)) return true;
     return arrives && length(pass.view.eye - marine.pos) > 15;
 }
@@ -101,7 +102,7 @@ void weapon_draw(ScenePass& pass, const MarineFigure& figure, size_t number) {
     std::vector<Bone> bones = bones_of(weapon_pose(weapon, figure.marine), held);
     hands_hide(weapon, bones);
     Inst& inst = pass.out.insts[figure_push(pass, figure, number, bones, "gun")];
-    inst.glow = std::max(clamp(gear.flash_time / 0.08f, 0, 1), gear.charge);
+    inst.glow = std::max(clamp(gear.flash_time / MUZZLE_FLASH_TIME, 0, 1), gear.charge);
 
     const Vec3 muzzle = inst_point(inst, held * muzzle_of(weapon));
     const Vec3 ahead = inst_point(inst, held * (muzzle_of(weapon) + Vec3{1, 0, 0})) - muzzle;
@@ -110,7 +111,7 @@ void weapon_draw(ScenePass& pass, const MarineFigure& figure, size_t number) {
 
 // 0 to 1: how far the shoulder weapon has left its rest.
 float shoulder_raise(float time) {
-    if (time <= 0 || time >= 1.2f) return 0;
+    if (time <= 0 || time >= SHOULDER_FIRING_TIME) return 0;
     return time < 0.8f ? smooth(std::min(time / 0.28f, 1.0f)) : 1 - smooth((time - 0.8f) / 0.4f);
 }
 
@@ -123,9 +124,9 @@ Mat3 facing(float yaw, float pitch) {
 
 void shoulder_draw(ScenePass& pass, const MarineFigure& figure, Vec3 target) {
     const Game& game = pass.game;
-    if (game.cycle < 2 || !game.shoulder_weapons_on || !figure.marine.alive) return;
-    const size_t kind = (game.cycle - 2) % SHOULDER_RIGS.size();
-    const auto number = rig_index_by_name(pass.rigs, SHOULDER_RIGS[kind]);
+    const auto kind = shoulder_kind(game);
+    if (!kind || !figure.marine.alive) return;
+    const auto number = rig_index_by_name(pass.rigs, SHOULDER_RIGS[size_t(*kind)]);
     const auto body = figure.rig.body_part;
     if (!number || !body) return;
 
@@ -139,12 +140,12 @@ void shoulder_draw(ScenePass& pass, const MarineFigure& figure, Vec3 target) {
 
     const Rig& weapon = pass.rigs[*number].rig;
     const ActionRequest action{.action = time > 0 ? "fire" : "idle",
-                               .phase = std::min(time / 1.2f, 1.0f)};
+                               .phase = std::min(time / SHOULDER_FIRING_TIME, 1.0f)};
     const auto pose =
         rig_pose_evaluate(weapon, anim_layers_from_actions(weapon.clips, {&action, 1}), {});
     const std::vector<Bone> bones = bones_of(pose, {facing(yaw, pitch), seat});
     Inst& inst = pass.out.insts[figure_push(pass, figure, *number, bones, "shoulder")];
-    inst.glow = time >= 0.32f && time < 0.4f ? 1 : 0;
+    inst.glow = time >= SHOULDER_FIRST_SHOT && time < 0.4f ? 1 : 0;
 }
 
 // --- The dead

@@ -4,13 +4,12 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/vaults.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 #include "rigs/anim.h"
 
 namespace {
-
-constexpr float OPENING_TIME = 4;
 
 // The vault of a weapon, by slot; the first two are in every marine's hands.
 constexpr auto VAULT_RIGS = std::to_array<std::string_view>({
@@ -36,7 +35,7 @@ VaultClip vault_clip(const Vault& vault) {
         case VaultState::closed:
             return {"closed", std::fmod(0.5f * t, 1.0f)};
         case VaultState::opening:
-            return {"open", clamp(t / OPENING_TIME, 0, 1)};
+            return {"open", clamp(t / VAULT_OPENING_TIME, 0, 1)};
         case VaultState::open:
             return {"opened", std::fmod(0.5f * t, 1.0f)};
         case VaultState::emptied:
@@ -49,7 +48,7 @@ VaultClip vault_clip(const Vault& vault) {
 float weapon_rise(const Vault& vault) {
     if (vault.state == VaultState::open) return 0.6f + 0.4f * std::min(vault.timer / 0.9f, 1.0f);
     if (vault.state != VaultState::opening) return 0;
-    return 0.6f * clamp((vault.timer / OPENING_TIME - 0.8f) / 0.2f, 0, 1);
+    return 0.6f * clamp((vault.timer / VAULT_OPENING_TIME - 0.8f) / 0.2f, 0, 1);
 }
 
 bool hangs_on(const Rig& rig, std::optional<size_t> part, size_t carrier) {

@@ -4,6 +4,7 @@
 
 #include "base/few.h"
 #include "base/numbers.h"
+#include "game/shoulder.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 #include "rigs/anim.h"
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr float AIM_DISTANCE = 900;  // where the muzzle line meets the middle of the view
-constexpr float RUN_SPEED = 320;
 constexpr float HAND_MARK = 0.25f;
 constexpr float HAND_GRAIN = 4;  // tells the shader to light it by the suit
 
@@ -104,23 +104,27 @@ ViewWeaponRequest weapon_in_hand(const Player& marine, const WeaponSway& sway) {
         .yaw = k * a[3],
         .roll = 0.03f * bob_x + k * a[5],
         .scale = 0.4f,
-        .glow = std::max(clamp(marine.gear.flash_time / 0.08f, 0, 1), marine.gear.charge),
+        .glow =
+            std::max(clamp(marine.gear.flash_time / MUZZLE_FLASH_TIME, 0, 1), marine.gear.charge),
     };
 }
 
-ViewWeaponRequest shoulder_weapon(const Player& marine, const WeaponSway& sway, size_t kind) {
+ViewWeaponRequest shoulder_weapon(const Player& marine, const WeaponSway& sway, ShoulderKind kind) {
     const auto& a = sway.offset;
     const float k = sway.share;
     const float time = marine.gear.shoulder_time;
-    const bool second_rocket = kind == 0 && std::abs(time - 0.46f) < 0.04f;
+    const bool second_rocket =
+        kind == ShoulderKind::rockets && std::abs(time - SHOULDER_SECOND_SHOT) < 0.04f;
     return {
-        .actions = {{.action = "idle", .phase = std::min(time / 1.2f, 1.0f)}},
+        .actions = {{.action = "idle", .phase = std::min(time / SHOULDER_FIRING_TIME, 1.0f)}},
         .offset = { 4.3f + 0.15f * k * a[0], -2.5f + 0.15f * k * a[1], 3.8f},
         .pitch = 0.25f * k * a[4],
         .yaw = 0.25f * k * a[3],
         .roll = 0.25f * k * a[5],
         .scale = 0.36f,
-        .glow = std::max(time - 0.32f, 0.0f) < 0.08f || second_rocket ? 1.0f : 0.0f,
+        .glow = std::max(time - SHOULDER_FIRST_SHOT, 0.0f) < MUZZLE_FLASH_TIME || second_rocket
+                    ? 1.0f
+                    : 0.0f,
     };
 }
 
@@ -138,8 +142,8 @@ void scene_weapons(ScenePass& pass) {
         const AimTurn aim = aim_turn(pass.rigs[*rig].rig, weapon);
         pass.result.muzzle = scene_push_view_weapon(pass, *rig, weapon, aim);
     }
-    if (marine.gear.shoulder_time <= 0 || game.cycle < 2 || !game.shoulder_weapons_on) return;
-    const size_t kind = (game.cycle - 2) % SHOULDER_RIGS.size();
-    if (const auto rig = rig_index_by_name(pass.rigs, SHOULDER_RIGS[kind]))
-        scene_push_view_weapon(pass, *rig, shoulder_weapon(marine, sway, kind), {});
+    const auto kind = shoulder_kind(game);
+    if (!kind || marine.gear.shoulder_time <= 0) return;
+    if (const auto rig = rig_index_by_name(pass.rigs, SHOULDER_RIGS[size_t(*kind)]))
+        scene_push_view_weapon(pass, *rig, shoulder_weapon(marine, sway, *kind), {});
 }

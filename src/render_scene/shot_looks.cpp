@@ -1,14 +1,13 @@
 #include "render_scene/shot_looks.h"
 
 #include "base/numbers.h"
+#include "game/shots.h"
 #include "levels/world.h"
 #include "render_scene/drawn.h"
 
 namespace {
 
-constexpr float FALL_SPEED = 720;
-constexpr float FALL_START = 1.3f;  // seconds
-constexpr float MERGED = 300;       // where a shot has found from the muzzle to its true path
+constexpr float MERGED = 300;  // where a shot has found from the muzzle to its true path
 
 const MarineAimRay* aim_ray_of(const SceneView& view, uint8_t id) {
     for (const MarineAimRay& ray : view.aim_rays)
@@ -19,10 +18,8 @@ const MarineAimRay* aim_ray_of(const SceneView& view, uint8_t id) {
 }  // namespace
 
 bool shot_waits_in_sky(const Level& level, const Projectile& shot) {
-    if (shot.type != ProjectileType::falling_shell && shot.type != ProjectileType::falling_acid)
-        return false;
-    const float height = shot.pos.y - level_floor_at(level, ground(shot.pos));
-    return height / FALL_SPEED + 0.08f < FALL_START - shot.age;
+    return comes_from_sky(shot.type) &&
+           !sky_shot_falls(shot, level_floor_at(level, ground(shot.pos)));
 }
 
 ShotStarts shot_starts(const Game& game, const SceneView& view,

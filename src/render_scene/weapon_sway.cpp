@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr float RUN_SPEED = 320;
 constexpr float LONGEST_STEP = 0.004f;  // beyond it the springs shake themselves apart
 
 // By component: right, up, forward, yaw, pitch, roll.

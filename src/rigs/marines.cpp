@@ -1,26 +1,17 @@
 #include "rigs/marines.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "base/numbers.h"
+#include "game/player.h"
 #include "levels/world.h"
 
 namespace {
 
-// Seconds since the arrival began.
-struct ArrivalTimes {
-    float landing;
-    float drop_start;  // the view lowers with the marine
-    float drop_length;
-    float swing_length;  // then the camera moves into the marine's eyes
-    float handover_length;
-    float look_up;
-};
-constexpr ArrivalTimes ARRIVAL_TIMES[] = {
-    {0.24f, 0.1f,  0.14f, 1.75f, 0.95f, 30},
-    {0.6f,  0.38f, 0.22f, 3.6f,  1.8f,  70},
-};
+// How far above the marine the view begins, by the kind of arrival.
+constexpr std::array<float, ARRIVALS.size()> LOOK_UP{30, 70};
 
 Vec3 orbit_place(const Level& level, Vec3 feet, float angle, float swing) {
     const float distance = 190 - 100 * swing;
@@ -47,18 +38,18 @@ MarineView looking_at(Vec3 eye, Vec3 point) {
 
 MarineView marine_view(const Level& level, float time, uint8_t state, float side, Vec3 feet,
                        float yaw, float pitch, float eye_height) {
-    const ArrivalTimes& times = ARRIVAL_TIMES[state & 1];
+    const Arrival& times = ARRIVALS[state];
     const Vec3 own_eye = at_height(feet, eye_height);
-    const float swing = smooth(clamp(time / times.swing_length, 0, 1));
-    const float dropped = clamp((time - times.drop_start) / times.drop_length, 0, 1);
+    const float swing = smooth(clamp(time / times.view_start, 0, 1));
+    const float dropped = clamp((time - times.beam_start) / times.beam_length, 0, 1);
     const float since_landing = time - times.landing;
     const float angle = (58 + 96 * swing) * PI / 180 * side + yaw;
     const Vec3 camera = orbit_place(level, feet, angle, swing) + landing_shake(time, since_landing);
-    const float look_up = 24 + 24 * swing + times.look_up * (1 - dropped * dropped);
+    const float look_up = 24 + 24 * swing + LOOK_UP[state] * (1 - dropped * dropped);
     MarineView view = looking_at(camera, raised(feet, look_up));
     if (since_landing >= 0) view.pitch -= 0.06f * std::exp(-24 * since_landing);
 
-    const float into = clamp((time - times.swing_length) / times.handover_length, 0, 1);
+    const float into = clamp((time - times.view_start) / times.view_length, 0, 1);
     const float g = into * into;
     if (g == 0) return view;
     // Over the shoulder into the eyes.

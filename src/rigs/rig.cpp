@@ -8,6 +8,7 @@
 #include "base/fatal.h"
 #include "base/parallel.h"
 #include "base/text.h"
+#include "enemies/kinds.h"
 #include "rigs/snake.h"
 
 namespace {
@@ -15,7 +16,6 @@ namespace {
 constexpr std::string_view FILE_END = ".rig";
 constexpr std::string_view BORROWED = "clips ";
 constexpr std::string_view GIANT = "_giant";
-constexpr float GIANT_SCALE = 1.8f;
 
 constexpr std::string_view GIANTS[] = {
     "boss_overlord_champion_giant",

@@ -50,10 +50,10 @@ struct CellMeshRange {
     uint32_t rest = 0;
 };
 
-// Lowest and highest vertex of a cell; the other way round when it has none.
-struct CellHeights {
-    float low = 3.4028235e38f;
-    float high = -3.4028235e38f;
+// Around all vertices of a cell, wherever they stand out of it; inside out when it has none.
+struct CellBox {
+    Vec3 low{3.4028235e38f, 3.4028235e38f, 3.4028235e38f};
+    Vec3 high{-3.4028235e38f, -3.4028235e38f, -3.4028235e38f};
 };
 
 // Vertices that one draw covers, `end` excluded.
@@ -62,21 +62,20 @@ struct DrawRun {
     uint32_t end = 0;
 };
 
-std::vector<CellHeights> scene_mesh_range_heights(std::span<const WorldVertex> vertices,
-                                                  std::span<const CellMeshRange> cells);
+std::vector<CellBox> scene_cell_boxes(std::span<const WorldVertex> vertices,
+                                      std::span<const CellMeshRange> cells);
 
 // A lamp looks through six square windows, numbered like the sides of a face.
-bool scene_lamp_face_sees_cell(Vec3 lamp, size_t face, size_t cell, size_t grid_width,
-                               CellHeights heights);
+bool scene_lamp_face_sees_cell(Vec3 lamp, size_t face, const CellBox& box);
 
 // Adds the vertices of a cell, joined with the last run when little lies between them.
 void draw_run_push(std::vector<DrawRun>& runs, std::span<const CellMeshRange> cells, size_t cell);
 
 // The cells that a camera or the sun can see, as few draws. `in_sight` has a 1 for each cell that
 // nothing hides; without it none is hidden.
-std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_width,
+std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj,
                                             std::span<const CellMeshRange> cells,
-                                            std::span<const CellHeights> heights,
+                                            std::span<const CellBox> boxes,
                                             std::span<const uint8_t> in_sight = {});
 
 // Is a ball wholly beside what the matrix shows?
@@ -98,6 +97,9 @@ void scene_mesh_cell(const Level& level, const WallLayers& layers, const TrimEdg
 
 // Where a corner of a wall's grid lies when the wall is broken rock; elsewhere the point itself.
 Vec3 world_rough_point(const Level& level, Vec3 point);
+
+// How far from it that can be at most, along x or z.
+float world_rough_reach(const Level& level);
 
 // How far such a wall is displaced. Its corners lie 32 apart in height, wherever it ends, so that
 // walls of all heights fit each other.

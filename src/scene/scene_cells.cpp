@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr uint8_t FIRST_LIQUID = 9;  // style
 constexpr float LIQUID_DEPTH = 104;
 
 enum Normal : uint32_t { PLUS_X, MINUS_X, UP, DOWN, PLUS_Z, MINUS_Z };
@@ -57,7 +56,7 @@ CellPlace cell_place(const Level& level, Cell cell) {
     if (!world_has_cell(level, cell)) return place;
     const size_t index = world_index(level, cell);
     place.style = level.style[index];
-    place.liquid = level.liquid[index] && place.style >= FIRST_LIQUID;
+    place.liquid = level.liquid[index] && place.style >= FIRST_LIQUID_STYLE;
     place.abyss = place.liquid && place.style == PIT_STYLE;
     if (place.abyss) place.floor = level_drawn_floor(level, cell);
     if (!place.open) return place;

@@ -6,22 +6,7 @@
 
 namespace {
 
-constexpr uint32_t JOINED_GAP = 300;  // vertices drawn for nothing cost less than a further draw
-
-// Trims and rough rock stand out of their cell.
-struct CellBox {
-    Vec3 low{};
-    Vec3 high{};
-};
-
-CellBox cell_box(size_t cell, size_t grid_width, CellHeights heights, float margin) {
-    const float x = 64 * float(cell % grid_width);
-    const float z = 64 * float(cell / grid_width);
-    return {
-        {x - 24, heights.low - margin,  z - 24},
-        {x + 88, heights.high + margin, z + 88}
-    };
-}
+constexpr uint32_t JOINED_GAP = 3000;  // vertices drawn for nothing cost less than a further draw
 
 // The four sides of what the matrix shows; a point is inside where all give 0 or more.
 std::array<Vec4, 4> side_planes(const Mat4& m) {
@@ -47,24 +32,25 @@ float distance_of(float low, float high) {
 
 }  // namespace
 
-std::vector<CellHeights> scene_mesh_range_heights(std::span<const WorldVertex> vertices,
-                                                  std::span<const CellMeshRange> cells) {
-    std::vector<CellHeights> out;
+std::vector<CellBox> scene_cell_boxes(std::span<const WorldVertex> vertices,
+                                      std::span<const CellMeshRange> cells) {
+    std::vector<CellBox> out;
     for (size_t cell = 0; cell + 1 < cells.size(); ++cell) {
-        CellHeights heights;
+        CellBox box;
         for (uint32_t i = cells[cell].first; i < cells[cell + 1].first; ++i) {
-            heights.low = std::min(heights.low, vertices[i].p.y);
-            heights.high = std::max(heights.high, vertices[i].p.y);
+            const Vec3 p = vertices[i].p;
+            box.low = {std::min(box.low.x, p.x), std::min(box.low.y, p.y),
+                       std::min(box.low.z, p.z)};
+            box.high = {std::max(box.high.x, p.x), std::max(box.high.y, p.y),
+                        std::max(box.high.z, p.z)};
         }
-        out.push_back(heights);
+        out.push_back(box);
     }
     return out;
 }
 
-bool scene_lamp_face_sees_cell(Vec3 lamp, size_t face, size_t cell, size_t grid_width,
-                               CellHeights heights) {
-    if (heights.low > heights.high) return false;
-    const CellBox box = cell_box(cell, grid_width, heights, 8);
+bool scene_lamp_face_sees_cell(Vec3 lamp, size_t face, const CellBox& box) {
+    if (box.low.y > box.high.y) return false;
     const Vec3 near = box.low - lamp, far = box.high - lamp;
     const std::array<float, 3> low{near.x, near.y, near.z}, high{far.x, far.y, far.z};
     const size_t axis = face / 2, b = (axis + 1) % 3, c = (axis + 2) % 3;
@@ -84,16 +70,16 @@ void draw_run_push(std::vector<DrawRun>& runs, std::span<const CellMeshRange> ce
     }
 }
 
-std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj, size_t grid_width,
+std::vector<DrawRun> scene_cull_cell_ranges(const Mat4& view_proj,
                                             std::span<const CellMeshRange> cells,
-                                            std::span<const CellHeights> heights,
+                                            std::span<const CellBox> boxes,
                                             std::span<const uint8_t> in_sight) {
     const std::array<Vec4, 4> planes = side_planes(view_proj);
     std::vector<DrawRun> runs;
-    for (size_t cell = 0; cell < heights.size(); ++cell) {
-        if (heights[cell].low > heights[cell].high) continue;
+    for (size_t cell = 0; cell < boxes.size(); ++cell) {
+        const CellBox& box = boxes[cell];
+        if (box.low.y > box.high.y) continue;
         if (!in_sight.empty() && !in_sight[cell]) continue;
-        const CellBox box = cell_box(cell, grid_width, heights[cell], 1);
         const auto outside = [&box](Vec4 plane) { return box_is_outside(box, plane); };
         if (std::ranges::none_of(planes, outside)) draw_run_push(runs, cells, cell);
     }

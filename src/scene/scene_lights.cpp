@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr float OPEN_SKY = 520;     // a ceiling from here up is none
 constexpr size_t LIST_LENGTH = 10;  // lamps that a cell is lit by
 constexpr float LEAST_SHARE = 0.004f;
 

@@ -11,14 +11,6 @@ namespace {
 constexpr float ENDLESS = 1e9f;
 constexpr float RAY_STEP = 0.008f;  // radians: half a cell between two rays, 60 cells away
 
-struct SightGrid {
-    std::span<const float> blocks;
-    std::span<const CellHeights> heights;
-    int width = 0;
-    int depth = 0;
-    float highest = 0;
-};
-
 // One axis of the way of a ray over the borders of the cells.
 struct AxisWalk {
     int step = 0;
@@ -38,18 +30,42 @@ float slope_to(float height, float near, float far) {
     return height / (height > 0 ? std::max(near, 1.0f) : far);
 }
 
+struct WayPart {
+    float near = 0;
+    float far = ENDLESS;
+};
+
+// The part of a way that runs through the block; nothing when `near` is not before `far`.
+WayPart way_through(const SightBlock& block, Vec2 eye, Vec2 way) {
+    WayPart part;
+    const auto clip = [&part](float low, float high, float step) {
+        if (std::abs(step) < 1e-6f) step = 1e-6f;
+        const float a = low / step, b = high / step;
+        part.near = std::max(part.near, std::min(a, b));
+        part.far = std::min(part.far, std::max(a, b));
+    };
+    clip(block.low.x - eye.x, block.high.x - eye.x, way.x);
+    clip(block.low.z - eye.z, block.high.z - eye.z, way.z);
+    return part;
+}
+
 // Over the ground from block to block: each hides what lies flatter behind it.
-void ray_walk(const SightGrid& grid, Vec3 eye, Vec2 way, std::vector<uint8_t>& seen) {
+void ray_walk(const SectorSight& sector, float highest, Vec3 eye, Vec2 way,
+              std::vector<uint8_t>& seen) {
+    const int width = int(sector.width), depth = int(sector.blocks.size()) / width;
     int cx = floor_to<int>(eye.x / CELL_SIZE), cz = floor_to<int>(eye.z / CELL_SIZE);
     AxisWalk x = axis_walk(eye.x, cx, way.x), z = axis_walk(eye.z, cz, way.z);
     float flattest = -ENDLESS, near = 0;
-    while (cx >= 0 && cz >= 0 && cx < grid.width && cz < grid.depth) {
-        const size_t cell = size_t(cz) * size_t(grid.width) + size_t(cx);
+    while (cx >= 0 && cz >= 0 && cx < width && cz < depth) {
+        const size_t cell = size_t(cz * width + cx);
         AxisWalk& next = x.border < z.border ? x : z;
         const float far = next.border;
-        if (slope_to(grid.heights[cell].high - eye.y, near, far) >= flattest) seen[cell] = 1;
-        if (near > 0) flattest = std::max(flattest, slope_to(grid.blocks[cell] - eye.y, near, far));
-        if (slope_to(grid.highest - eye.y, far, ENDLESS) < flattest) return;
+        if (slope_to(sector.boxes[cell].high.y - eye.y, near, far) >= flattest) seen[cell] = 1;
+        const SightBlock& block = sector.blocks[cell];
+        const WayPart part = way_through(block, ground(eye), way);
+        if (part.near > 0 && part.near < part.far)
+            flattest = std::max(flattest, slope_to(block.top - eye.y, part.near, part.far));
+        if (slope_to(highest - eye.y, far, ENDLESS) < flattest) return;
         (&next == &x ? cx : cz) += next.step;
         next.border += next.spacing;
         near = far;
@@ -72,55 +88,110 @@ std::vector<uint8_t> spread(const std::vector<uint8_t>& seen, int width, int dep
     return out;
 }
 
-// Broken walls under the sky lean back by up to half a cell, so a block only hides what its
-// neighbours hide as well.
-std::vector<float> lowest_around(const std::vector<float>& blocks, int width, int depth) {
-    std::vector<float> out = blocks;
-    for (int z = 0; z < depth; ++z)
-        for (int x = 0; x < width; ++x)
-            for (int dz = std::max(z - 1, 0); dz <= std::min(z + 1, depth - 1); ++dz)
-                for (int dx = std::max(x - 1, 0); dx <= std::min(x + 1, width - 1); ++dx) {
-                    float& lowest = out[size_t(z * width + x)];
-                    lowest = std::min(lowest, blocks[size_t(dz * width + dx)]);
-                }
-    return out;
+// Up to where nobody sees through the cell. Edges give way to trims, and rock is uneven.
+float block_top(const Level& level, Cell cell) {
+    constexpr float UNEVEN = 24;
+    const size_t index = world_index(level, cell);
+    if (!world_cell_is_open(level, cell))
+        return (level.outdoor ? level.ceil[index] : ENDLESS) - UNEVEN;
+    float floor = level.floor[index];
+    for (const MovingFloor& lift : level.lifts)
+        if (Cell{lift.cx, lift.cz} == cell) floor = std::min({floor, lift.from, lift.to});
+    return floor - UNEVEN;
+}
+
+std::vector<SightBlock> sight_blocks(const Level& level) {
+    constexpr float POST_ROOM = 8;  // that walls leave at their corners
+    const float inset = std::max(world_rough_reach(level), POST_ROOM);
+    std::vector<SightBlock> blocks;
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x) {
+            const Cell cell{x, z};
+            const float top = block_top(level, cell);
+            // Only beside something lower is there an edge.
+            const auto room = [&](Cell step) {
+                const Cell beside = cell + step;
+                return world_has_cell(level, beside) && block_top(level, beside) < top ? inset : 0;
+            };
+            const Vec2 corner = Vec2{float(x), float(z)} * CELL_SIZE;
+            blocks.push_back({
+                .low = corner + Vec2{room({-1, 0}),            room({0, -1})           },
+                .high = corner + Vec2{CELL_SIZE - room({1, 0}), CELL_SIZE - room({0, 1})},
+                .top = top
+            });
+        }
+    return blocks;
+}
+
+// A lift takes the surfaces beside it along.
+void lifts_reach(std::vector<CellBox>& boxes, const Level& level) {
+    for (const MovingFloor& lift : level.lifts)
+        for (const Cell step : {
+                 Cell{0,  0 },
+                 Cell{1,  0 },
+                 Cell{-1, 0 },
+                 Cell{0,  1 },
+                 Cell{0,  -1}
+        }) {
+            const Cell cell = Cell{lift.cx, lift.cz} + step;
+            if (!world_has_cell(level, cell)) continue;
+            CellBox& box = boxes[world_index(level, cell)];
+            box.low.y = std::min({box.low.y, lift.from, lift.to});
+            box.high.y = std::max({box.high.y, lift.from, lift.to});
+        }
+}
+
+bool ball_is_hidden(const SectorSight& sector, std::span<const uint8_t> in_sight, Vec3 centre,
+                    float radius) {
+    const int width = int(sector.width), depth = int(in_sight.size()) / width;
+    const auto first = [radius](float at) { return floor_to<int>((at - radius) / CELL_SIZE); };
+    const auto last = [radius](float at) { return floor_to<int>((at + radius) / CELL_SIZE); };
+    for (int z = first(centre.z); z <= last(centre.z); ++z)
+        for (int x = first(centre.x); x <= last(centre.x); ++x) {
+            if (x < 0 || z < 0 || x >= width || z >= depth) return false;
+            const size_t cell = size_t(z * width + x);
+            const CellBox& box = sector.boxes[cell];
+            const bool is_solid = box.low.y > box.high.y;
+            // What flies above a hidden cell may be seen all the same.
+            const bool rises = !is_solid && centre.y + radius >= box.high.y;
+            if (in_sight[cell] || rises) return false;
+        }
+    return true;
 }
 
 }  // namespace
 
-std::vector<float> scene_sight_blocks(const Level& level) {
-    constexpr float ROUGHNESS = 24;  // broken rock lies that far from its place
-    std::vector<float> blocks;
-    for (int z = 0; z < int(level.height); ++z) {
-        for (int x = 0; x < int(level.width); ++x) {
-            const size_t cell = world_index(level, {x, z});
-            const bool open = world_cell_is_open(level, {x, z});
-            const float top = level.outdoor ? level.ceil[cell] : ENDLESS;
-            blocks.push_back((open ? level.floor[cell] : top) - ROUGHNESS);
-        }
-    }
-    if (level.outdoor) blocks = lowest_around(blocks, int(level.width), int(level.height));
-    for (const MovingFloor& lift : level.lifts) {
-        float& block = blocks[world_index(level, {lift.cx, lift.cz})];
-        block = std::min({block, lift.from, lift.to});
-    }
-    return blocks;
+SectorSight sector_sight(const Level& level, const WorldMesh& mesh) {
+    SectorSight out{
+        .width = level.width,
+        .blocks = sight_blocks(level),
+        .boxes = scene_cell_boxes(mesh.vertices, mesh.cells),
+    };
+    lifts_reach(out.boxes, level);
+    return out;
 }
 
-std::vector<uint8_t> scene_cells_in_sight(std::span<const float> blocks,
-                                          std::span<const CellHeights> heights, size_t grid_width,
-                                          const SightFan& fan) {
-    SightGrid grid{blocks, heights, int(grid_width), int(blocks.size() / grid_width)};
+std::vector<uint8_t> scene_cells_in_sight(const SectorSight& sector, const SightFan& fan) {
+    const size_t cells = sector.blocks.size();
+    const int width = int(sector.width), depth = int(cells / sector.width);
     const Vec2 place = ground(fan.eye) * (1 / CELL_SIZE);
     const bool is_inside =
-        place.x >= 0 && place.z >= 0 && place.x < float(grid.width) && place.z < float(grid.depth);
-    if (!is_inside) return std::vector<uint8_t>(blocks.size(), 1);
-    for (const CellHeights& cell : heights) grid.highest = std::max(grid.highest, cell.high);
-    std::vector<uint8_t> seen(blocks.size());
+        place.x >= 0 && place.z >= 0 && place.x < float(width) && place.z < float(depth);
+    if (!is_inside) return std::vector<uint8_t>(cells, 1);
+    float highest = 0;
+    for (const CellBox& box : sector.boxes) highest = std::max(highest, box.high.y);
+    std::vector<uint8_t> seen(cells);
     const int rays = ceil_to<int>(fan.half_angle / RAY_STEP);
     for (int i = -rays; i <= rays; ++i) {
         const float angle = fan.yaw + float(i) * RAY_STEP;
-        ray_walk(grid, fan.eye, {std::cos(angle), std::sin(angle)}, seen);
+        ray_walk(sector, highest, fan.eye, {std::cos(angle), std::sin(angle)}, seen);
     }
-    return spread(seen, grid.width, grid.depth);
+    return spread(seen, width, depth);
+}
+
+bool scene_model_in_sight(const SectorSight& sector, std::span<const uint8_t> in_sight,
+                          const Mat4& view_proj, Vec3 centre, float radius) {
+    const float reach = 1.6f * radius + 8;
+    return !scene_ball_is_outside(view_proj, centre, reach) &&
+           !ball_is_hidden(sector, in_sight, centre, reach);
 }

@@ -7,9 +7,22 @@
 #include "scene/scene.h"
 
 // What can be seen of a sector from one place: hills, walls and blocks hide what lies behind them.
+// Nothing else decides what a picture leaves out.
 
-// By cell, up to which height nothing can be seen through it.
-std::vector<float> scene_sight_blocks(const Level& level);
+// The part of a cell that nobody sees through, whatever rock and trims make of its edges.
+struct SightBlock {
+    Vec2 low{};
+    Vec2 high{};
+    float top = 0;
+};
+
+// What hides, and what is hidden.
+struct SectorSight {
+    size_t width = 0;  // of the grid
+    std::vector<SightBlock> blocks{};
+    std::vector<CellBox> boxes{};  // wherever the cell's lift stands
+};
+SectorSight sector_sight(const Level& level, const WorldMesh& mesh);
 
 struct SightFan {
     Vec3 eye{};
@@ -18,6 +31,8 @@ struct SightFan {
 };
 
 // By cell, 1 where something of it may be in sight, or of a cell beside it.
-std::vector<uint8_t> scene_cells_in_sight(std::span<const float> blocks,
-                                          std::span<const CellHeights> heights, size_t grid_width,
-                                          const SightFan& fan);
+std::vector<uint8_t> scene_cells_in_sight(const SectorSight& sector, const SightFan& fan);
+
+// May anything be seen of a model whose body fills that ball? Spears and claws stretch beyond it.
+bool scene_model_in_sight(const SectorSight& sector, std::span<const uint8_t> in_sight,
+                          const Mat4& view_proj, Vec3 centre, float radius);

@@ -11,6 +11,9 @@
 namespace {
 
 constexpr float HAIR = 0.01f;
+constexpr float ROUGHNESS = 7;  // of rock in closed sectors
+constexpr float CLIFF_ROUGHNESS = 11;
+constexpr float CLIFF_LEAN = 24;  // cliffs lean back
 
 // --- Bands ---
 
@@ -193,16 +196,20 @@ void scene_wall_strips(const Level& level, const WallLayers& layers, const WallS
               out);
 }
 
+float world_rough_reach(const Level& level) {
+    return level.outdoor ? CLIFF_ROUGHNESS + CLIFF_LEAN : ROUGHNESS;
+}
+
 Vec3 world_rough_point(const Level& level, Vec3 point) {
     const Roughness rough = roughness_at(level, point);
     const bool between =
         std::ceil(rough.floor / 32) * 32 < point.y && point.y < std::floor(rough.ceiling / 32) * 32;
     if (!rough.applies || !between) return point;
 
-    const float amplitude = level.outdoor ? 11 : 7;
+    const float amplitude = level.outdoor ? CLIFF_ROUGHNESS : ROUGHNESS;
     // Cliffs lean back.
     const float lean =
-        level.outdoor && rough.ground ? std::min((point.y - rough.floor) * 0.16f, 24.0f) : 0;
+        level.outdoor && rough.ground ? std::min((point.y - rough.floor) * 0.16f, CLIFF_LEAN) : 0;
     const Vec2 pull = rough.pull * (lean / float(std::max(rough.pulls, 1)));
     return point + Vec3{amplitude * rough_random(point, 0) + pull.x,
                         0.7f * amplitude * rough_random(point, 0x9e3779b9),

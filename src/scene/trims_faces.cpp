@@ -78,7 +78,7 @@ void trim_triangle_push(const WallLayers& layers, const TrimFaces& faces, const 
     for (size_t i = 0; i < 3; ++i) {
         const Vec3 p = triangle.corners[i];
         const uint32_t shade = as_byte(faces.shade(p, up, nearest_surface(faces, p).second), 255);
-        const uint32_t tone = as_byte(triangle.tones[i], 128);
+        const uint32_t tone = as_byte(triangle.tones[i] * faces.tone, 128);
         out.push_back({.p = p,
                        .u = side < 2 ? p.z : p.x,
                        .v = texture_v(layers, faces, layer, triangle.bare, flat, middle, p),

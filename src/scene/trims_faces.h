@@ -47,6 +47,7 @@ struct TrimFaces {
     Cell up_open{};                 // where light comes from for faces that look up
     Vec2 edge{};                    // a point on it
     std::array<Cell, 2> outward{};  // where the trim looks to: two ways at a corner
+    float tone = 1;                 // above 1 lighter than the surface
     bool inner = false;             // such a corner: both walls stand before a point, not one
     float notches_above = std::numeric_limits<float>::max();  // get light from nowhere
     std::function<float(Vec3 point, bool up, float out)> shade{};

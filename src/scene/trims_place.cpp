@@ -286,12 +286,16 @@ TrimFaces run_faces(const TrimPlace& place) {
     };
 }
 
+// Steps have worn the edge bright: just below the eye it tells the ledge from the floor before it.
+constexpr float WORN_EDGE = 1.6f;
+
 TrimFaces lip_faces(const TrimPlace& place, const EdgeTrim& trim) {
     const Level& level = place.level;
     const Cell cell = place.cell, below = cell + side_step(place.side);
     const float drawn = level_drawn_floor(level, below);
     TrimFaces faces = run_faces(place);
     faces.up_layer = place.layers.floor + level_wall_style(level, cell);
+    faces.tone = WORN_EDGE;
     faces.side_layer = riser_layer(place.layers, level.style[world_index(level, cell)]);
     faces.wall = {std::min(drawn, std::max(world_floor_at(level, below), trim.base - 160)),
                   trim.base};

@@ -8,8 +8,10 @@ bool Words::more() {
 }
 
 std::string_view Words::word() {
+    if (!ok) return {};
     ok = more();
-    return ok ? text_take_word(rest) : std::string_view{};
+    last = ok ? text_take_word(rest) : std::string_view{};
+    return last;
 }
 
 int Words::whole() {

@@ -7,6 +7,7 @@
 struct Words {
     std::string_view rest;
     bool ok = true;
+    std::string_view last{};  // the word that was taken last: the wrong one after a fault
 
     bool more();
     std::string_view word();

@@ -30,10 +30,11 @@ void sector_hash(uint32_t sector, uint32_t ticks) {
     Game game = game_new(0);
     sector_enter(game, level_build(sector), false);
     game.cheat.no_harm = true;
-    const Vec3 exit = game.level.exit.value_or(Vec3{});
-    const Cell goal = world_cell_at(ground(exit));
+    const Vec2 goal = ground(game.level.exit.value_or(Vec3{}));
     hash_print(sector_display_name(sector), std::move(game), ticks,
-               [goal](Game& run) { game_step(run, pilot_input(run, goal), {}); });
+               [goal, pilot = Pilot{}](Game& run) mutable {
+                   game_step(run, pilot_input(pilot, run, goal), {});
+               });
 }
 
 int hashes_show(Words words) {

@@ -132,6 +132,36 @@ int pose_show(Words words) {
     return 0;
 }
 
+// What announces a blow, for a marine within its reach.
+int blows_show(Words words) {
+    if (words.empty()) return 1;
+    constexpr int COLUMNS = 5;
+    constexpr float REACH = 52, PHASE = 0.7f;
+    std::vector<StudioPicture> pictures;
+    ModelStage stage = stage_open();
+    for (const NamedRig& entry : rigs_shared()) {
+        if (!named(words, entry.name)) continue;
+        for (const RigClip& clip : entry.rig.clips) {
+            if (!clip.name.starts_with("windup")) continue;
+            stage.game.machines.clear();
+            stage_add_machine(stage, entry.name, {REACH, 0}, clip.name, PHASE);
+            pictures.push_back(stage_picture_bare(stage));
+            fmt::print("{} {}\n", entry.name, clip.name);
+        }
+    }
+    if (pictures.empty()) return 1;
+    const int rows = (int(pictures.size()) + COLUMNS - 1) / COLUMNS;
+    StudioPicture sheet = picture_new(COLUMNS * STAGE_WIDTH, rows * STAGE_HEIGHT);
+    for (int i = 0; i < int(pictures.size()); ++i)
+        picture_paste(sheet, pictures[size_t(i)], i % COLUMNS * STAGE_WIDTH,
+                      i / COLUMNS * STAGE_HEIGHT);
+    picture_save(sheet, words[0]);
+    return 0;
+}
+
+const bool blows_added =
+    show_add({"blows", "FILE MACHINE ...", "the wind-ups of machines at arm's length", blows_show});
+
 const bool pose_added = show_add({"pose", "FILE MACHINE CLIP [PHASE DISTANCE TURN]",
                                   "a machine as players see it in one moment", pose_show});
 

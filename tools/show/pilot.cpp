@@ -3,33 +3,19 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <deque>
 #include <optional>
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "bot/bot_move.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "levels/world.h"
 
 namespace {
 
-constexpr float STEP_UP = 24;
-constexpr float STEP_DOWN = 60;
 constexpr float SIGHT = 900;
 constexpr float GUN_RANGE = 420;  // farther away it walks on and shoots
-
-bool is_walkable(const Game& game, Cell cell) {
-    const Level& level = game.level;
-    if (!world_has_cell(level, cell) || !world_cell_is_open(level, cell)) return false;
-    if (level.liquid[world_index(level, cell)]) return false;
-    const Door* door = world_door_at(level, cell);
-    if (door && door->locked) return false;
-    const Vec2 centre = cell_centre(cell);
-    for (const Vault& vault : level.vaults)
-        if (length(centre - ground(vault.pos)) < 36) return false;
-    return world_circle_fits(level, centre, 17, world_floor_at(level, cell), true);
-}
 
 float turn_toward(float from, float to, float most) {
     return clamp(std::remainder(to - from, TAU), -most, most);
@@ -86,44 +72,37 @@ bool is_needed(const Player& marine, PickupKind kind) {
     }
 }
 
-// What the marine lacks, if it is a few steps away. Counted in steps, so that each step brings it
-// nearer.
-std::optional<Cell> supply_near(const Game& game, const Player& marine) {
-    std::optional<Cell> nearest;
-    size_t best = 15;
+// What the marine lacks, if it is a few steps away.
+std::optional<Vec2> supply_near(const Game& game, const Player& marine,
+                                const DistanceField& field) {
+    std::optional<Vec2> nearest;
+    float best = 20;
     for (const Pickup& pickup : game.pickups) {
         if (pickup.taken || !is_needed(marine, pickup.kind)) continue;
-        if (length(pickup.pos - ground(marine.pos)) >= float(best) * CELL_SIZE) continue;
-        const Cell cell = world_cell_at(pickup.pos);
-        const size_t steps = pilot_way(game, world_cell_at(ground(marine.pos)), cell).size();
-        if (steps == 0 || steps >= best) continue;
-        best = steps;
-        nearest = cell;
+        const float distance = bot_field_distance(field, pickup.pos);
+        if (distance >= best) continue;
+        best = distance;
+        nearest = pickup.pos;
     }
     return nearest;
 }
 
-// Walks along a heading of the world, whatever the marine looks at; aside where something stops it.
-void walk(LocalInput& input, const Game& game, const Player& marine, float heading) {
-    const bool is_stopped = length(ground(marine.velocity)) < 20;
-    if (is_stopped) heading += std::sin(2 * game.clock) > 0 ? 1.4f : -1.4f;
-    input.forward = std::cos(heading - marine.yaw);
-    input.strafe = std::sin(heading - marine.yaw);
+// Walks along a way of the world, whatever the marine looks at.
+void walk(LocalInput& input, const Player& marine, Vec2 way) {
+    const float heading = heading_of(way) - marine.yaw;
+    input.forward = std::cos(heading);
+    input.strafe = std::sin(heading);
 }
 
-// The ground to which the keys take the marine next: neither a pit nor a deep drop.
+// The next steps that the keys lead to are free.
 bool is_safe_way(const Game& game, const Player& marine, const LocalInput& input) {
-    constexpr float AHEAD = 48;
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec2 way = ahead * input.forward + Vec2{-ahead.z, ahead.x} * input.strafe;
-    const Vec2 there = ground(marine.pos) + way * (AHEAD / std::max(length(way), 1.0f));
-    if (world_cell_is_wet(game.level, world_cell_at(there))) return false;
-    const float drop = marine.pos.y - EYE_HEIGHT - level_floor_at(game.level, there);
-    return drop < STEP_DOWN;
+    return length(way) < 0.05f || bot_steer_probe(game.level, marine, way) != Vec2{};
 }
 
 void fight(LocalInput& input, const Game& game, const Player& marine, const Machine& machine,
-           const PilotSkill& skill) {
+           const PilotSkill& skill, bool has_errand) {
     const Vec3 to = machine_aim_point(machine) - marine.pos;
     const float distance = std::hypot(to.x, to.z);
     const float yaw = std::atan2(to.z, to.x), pitch = std::atan2(to.y, distance);
@@ -135,7 +114,6 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
     input.fire = off < 0.06f && std::abs(pitch - marine.pitch) < 0.08f && distance < 2 * GUN_RANGE;
     const int weapon = best_weapon(marine, distance);
     if (weapon != int(marine.gear.weapon_wanted)) input.weapon = weapon;
-    const bool has_errand = supply_near(game, marine).has_value();
     if (distance >= GUN_RANGE || has_errand || weapon == FIST) return;
     // To and fro across its line of fire, and away where it is near.
     const bool is_boss = is_boss_kind(machine.kind);
@@ -148,50 +126,27 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
 
 }  // namespace
 
-std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to) {
-    constexpr std::array<Cell, 4> SIDES{
-        {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
-    };
-    const Level& level = game.level;
-    if (!world_has_cell(level, from) || !world_has_cell(level, to)) return {};
-    // Backward from the goal, so that the way can be read forward.
-    std::vector<Cell> next(level.kind.size(), Cell{-1, -1});
-    std::deque<Cell> open{to};
-    next[world_index(level, to)] = to;
-    while (!open.empty() && next[world_index(level, from)].x < 0) {
-        const Cell cell = open.front();
-        open.pop_front();
-        for (const Cell side : SIDES) {
-            const Cell before = cell + side;
-            if (!world_has_cell(level, before) || next[world_index(level, before)].x >= 0) continue;
-            const float rise = world_floor_at(level, cell) - world_floor_at(level, before);
-            const bool free = before == from || is_walkable(game, before);
-            if (!free || rise > STEP_UP || rise < -STEP_DOWN) continue;
-            next[world_index(level, before)] = cell;
-            open.push_back(before);
-        }
-    }
-    std::vector<Cell> way;
-    if (next[world_index(level, from)].x < 0) return way;
-    for (Cell cell = from; cell != to;) way.push_back(cell = next[world_index(level, cell)]);
-    return way;
-}
-
-LocalInput pilot_input(const Game& game, Cell goal, const PilotSkill& skill) {
+LocalInput pilot_input(Pilot& pilot, const Game& game, Vec2 goal) {
+    auto& [skill, bot] = pilot;
     const Player& marine = game.players[game.local_index];
+    const Vec2 here = ground(marine.pos);
     const Machine* machine = nearest_seen(game, marine);
     const bool boxes = machine && best_weapon(marine, 0) == FIST;
-    const Cell there = boxes ? world_cell_at(ground(machine->pos)) : goal;
-    const Cell to = supply_near(game, marine).value_or(there);
-    LocalInput input;
-    const std::vector<Cell> way = pilot_way(game, world_cell_at(ground(marine.pos)), to);
-    const Vec2 next = cell_centre(way.empty() ? to : way.front());
-    const float heading = std::atan2(next.z - marine.pos.z, next.x - marine.pos.x);
-    walk(input, game, marine, heading);
+    bot.clock += TICK;
+    std::erase_if(bot.avoid_cells, [&](const CellNote& note) { return note.until <= bot.clock; });
+    const DistanceField field = bot_distance_field(bot.avoid_cells, game, here);
+    const std::optional<Vec2> supply = supply_near(game, marine, field);
+    const Vec2 to = supply.value_or(boxes ? ground(machine->pos) : goal);
+    bot.goal = {.kind = GoalKind::exit, .pos = to};
+    bot.route = bot_route_from_field(field, bot_reachable_near(field, to));
+    BotSteer steer{.move = bot_follow_route(bot, game, here).value_or(to - here)};
+    if (!machine) bot_unstick_step(bot, game, here, steer);
+    LocalInput input{.second = steer.second_button};
+    walk(input, marine, steer.move);
     if (machine) {
-        fight(input, game, marine, *machine, skill);
+        fight(input, game, marine, *machine, skill, supply.has_value());
     } else {
-        input.yaw_change = turn_toward(marine.yaw, heading, skill.turn * TICK);
+        input.yaw_change = turn_toward(marine.yaw, heading_of(steer.move), skill.turn * TICK);
         input.pitch_rate = turn_toward(marine.pitch, 0, skill.turn * TICK) / TICK;
     }
     return input;

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <vector>
-
+#include "bot/bot.h"
 #include "game/game.h"
 #include "game/inputs.h"
-
-// The cells from one to another as a marine can walk them, the first left out. Empty: no way.
-std::vector<Cell> pilot_way(const Game& game, Cell from, Cell to);
 
 // How well somebody plays.
 struct PilotSkill {
@@ -16,6 +12,11 @@ struct PilotSkill {
     float habit = 0;      // tells players of the same skill apart
 };
 
-// The local marine's keys for the next tick: it walks to the cell, and fights what it sees on the
+struct Pilot {
+    PilotSkill skill{};
+    BotState bot{.rng = 1};  // its memory of the way
+};
+
+// The local marine's keys for the next tick: it walks to the place, and fights what it sees on the
 // way like somebody who plays for the first time.
-LocalInput pilot_input(const Game& game, Cell to, const PilotSkill& skill = {});
+LocalInput pilot_input(Pilot& pilot, const Game& game, Vec2 to);

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/text.h"
+#include "base/trig.h"
+#include "bot/bot_move.h"
 #include "enemies/kinds.h"
 #include "game/game.h"
 #include "game/sectors.h"
@@ -31,19 +34,19 @@ constexpr auto SOMEBODIES = std::to_array<Somebody>({
 
 struct Goal {
     std::string name{};
-    Cell cell{};
+    Vec2 pos{};
 };
 
-std::optional<Goal> next_fuse(const Game& game, Cell from) {
+std::optional<Goal> next_fuse(const Game& game, Vec2 from) {
     std::optional<Goal> nearest;
-    size_t best = SIZE_MAX;
+    const DistanceField field = bot_distance_field({}, game, from);
+    float best = std::numeric_limits<float>::infinity();
     for (const Pickup& pickup : game.pickups) {
         if (pickup.kind != PickupKind::fuse || pickup.taken) continue;
-        const Cell cell = world_cell_at(pickup.pos);
-        const size_t steps = pilot_way(game, from, cell).size();
-        if (steps == 0 || steps >= best) continue;
-        best = steps;
-        nearest = {fmt::format("fuse {}", game.fuses + 1), cell};
+        const float distance = bot_field_distance(field, pickup.pos);
+        if (distance >= best) continue;
+        best = distance;
+        nearest = {fmt::format("fuse {}", game.fuses + 1), pickup.pos};
     }
     return nearest;
 }
@@ -51,14 +54,14 @@ std::optional<Goal> next_fuse(const Game& game, Cell from) {
 // What a marine is after: the weapon vault, the fuses, the boss, the way out.
 Goal next_goal(const Game& game) {
     const Player& marine = game.players[game.local_index];
-    const Cell from = world_cell_at(ground(marine.pos));
     for (const Vault& vault : game.level.vaults)
-        if (!marine_owns(marine, vault.weapon)) return {"vault", world_cell_at(ground(vault.pos))};
-    if (const auto fuse = next_fuse(game, from)) return *fuse;
+        if (!marine_owns(marine, vault.weapon))
+            return {"vault", ground(vault.pos) + heading_direction(vault.yaw) * 44};
+    if (const auto fuse = next_fuse(game, ground(marine.pos))) return *fuse;
     for (const Machine& machine : game.machines)
         if (is_boss_kind(machine.kind) && !game.boss_down)
-            return {machine.ever_awake ? "boss" : "on", world_cell_at(ground(machine.pos))};
-    return {"exit", world_cell_at(ground(*game.level.exit))};
+            return {machine.ever_awake ? "boss" : "on", ground(machine.pos)};
+    return {"exit", ground(*game.level.exit)};
 }
 
 // From one goal to the next.
@@ -98,6 +101,7 @@ void leg_note(Leg& leg, const Player& before, const Player& after) {
 }
 
 void sector_play(uint32_t sector, const PilotSkill& skill) {
+    Pilot pilot{.skill = skill};
     Game game = game_new(0);
     sector_enter(game, level_build(sector), false);
     Leg leg{.goal = next_goal(game).name};
@@ -109,13 +113,17 @@ void sector_play(uint32_t sector, const PilotSkill& skill) {
             leg_print(leg, game, time);
             leg = {.goal = goal.name, .start = time};
         }
-        LocalInput input = pilot_input(game, goal.cell, skill);
+        LocalInput input = pilot_input(pilot, game, goal.pos);
         input.restart = !before.alive && int(game.clock) % 2 == 0;
         game_step(game, input, {});
         leg_note(leg, before, game.players[game.local_index]);
     }
     leg_print(leg, game, time);
-    fmt::print("  {}\n", game.level.index == sector ? "never gets out" : "gets out");
+    const Vec3 end = game.players[game.local_index].pos;
+    fmt::print("  {}\n", game.level.index != sector
+                             ? "gets out"
+                             : fmt::format("never gets out, and stands at {:.2f},{:.2f}",
+                                           end.x / CELL_SIZE, end.z / CELL_SIZE));
 }
 
 int play_show(Words words) {

@@ -98,12 +98,13 @@ std::optional<Cell> tape_cell(std::string_view word, std::string_view verb) {
 
 void marine_go(Game& game, Cell goal, std::vector<std::string>& rows) {
     constexpr int LIMIT = 2 * 60 * 60;  // ticks
+    Pilot pilot;
     for (int tick = 0; tick < LIMIT; ++tick) {
         const Player& marine = game.players[game.local_index];
         const Cell cell = world_cell_at(ground(marine.pos));
         if (!marine.alive || cell == goal) return;
         rows[size_t(cell.z)][size_t(cell.x)] = 'o';
-        game_step(game, pilot_input(game, goal), {});
+        game_step(game, pilot_input(pilot, game, cell_centre(goal)), {});
     }
 }
 
@@ -142,10 +143,12 @@ int run_show(Words words) {
             fmt::print("'{}' is nothing that a marine does\n", word);
             return 1;
         }
+        Pilot pilot;
         for (uint32_t tick = 0; tick < step->ticks; ++tick) {
             const Player& marine = game.players[game.local_index];
             const Cell cell = world_cell_at(ground(marine.pos));
-            game_step(game, step->fights ? pilot_input(game, cell) : step->input, {});
+            game_step(game,
+                      step->fights ? pilot_input(pilot, game, cell_centre(cell)) : step->input, {});
             if (world_has_cell(game.level, cell))
                 rows[size_t(cell.z)][size_t(cell.x)] = marine.on_ground ? 'o' : '^';
         }

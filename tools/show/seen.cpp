@@ -42,6 +42,8 @@ int seen_show(Words words) {
     camera_place(view, game, words);
     frame_mark_visible_cells(view, game.level);
     frame_gather_lights(view, game, 0);
+    for (const CanvasLight& lamp : frame_flickering_lamps(game, view.camera.eye))
+        view.canvas.lights.push_back(lamp);
     for (int z = 0; z < int(game.level.height); ++z) {
         std::string row;
         for (int x = 0; x < int(game.level.width); ++x) row += cell_letter(view, game, {x, z});

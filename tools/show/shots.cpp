@@ -30,13 +30,12 @@ void shots_place(Game& game, Vec3 corner) {
 }
 
 void beams_place(Game& game, Vec3 corner) {
-    for (size_t i = 0; i <= size_t(BeamStyle::titan); ++i) {
+    for (size_t i = 0; i < BEAM_STYLES; ++i) {
         const Vec3 start = corner + Vec3{0, 0, 44 * float(i)};
         game.beams.push_back({
             .start = start,
             .end = start + Vec3{120, -30, 20},
             .strength = 1,
-            .colour = 0x60A0FF,
             .style = BeamStyle(i),
             .hostile = true
         });

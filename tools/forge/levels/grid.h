@@ -6,7 +6,7 @@
 
 // The ground plan of a level while it is painted. Heights are world units.
 
-struct Cell {
+struct PlanCell {
     char tile = '#';  // '.' open, '#' and '=' walls, '~' liquid
     int floor = 0;
     int ceiling = 0;
@@ -17,12 +17,12 @@ struct Cell {
 struct Grid {
     int width = 0;
     int height = 0;
-    Cell solid;  // what the level is cut out of
-    std::vector<Cell> cells;
+    PlanCell solid;  // what the level is cut out of
+    std::vector<PlanCell> cells;
 
     bool holds(int x, int z) const { return x >= 0 && z >= 0 && x < width && z < height; }
-    Cell& at(int x, int z) { return cells[size_t(z * width + x)]; }
-    const Cell& at(int x, int z) const { return cells[size_t(z * width + x)]; }
+    PlanCell& at(int x, int z) { return cells[size_t(z * width + x)]; }
+    const PlanCell& at(int x, int z) const { return cells[size_t(z * width + x)]; }
 };
 
 // Both ends belong to it.
@@ -33,8 +33,8 @@ struct Rect {
     int z1 = 0;
 };
 
-// One stroke, "R 2 18 12 28 0 192 0". False when it cannot be read or leaves the grid.
-bool grid_paint(Grid& grid, std::string_view stroke);
+// One stroke, "R 2 18 12 28 0 192 0"; an empty one paints nothing. Says what is wrong with it.
+std::string grid_paint(Grid& grid, std::string_view stroke);
 
 // Rock under the open sky: the farther from open ground, the higher.
 void grid_raise_rocks(Grid& grid);

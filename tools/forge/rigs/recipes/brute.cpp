@@ -196,8 +196,8 @@ static void brute_clips(Rig& r) {
          "chassis x-6 y-11 nod-8; body nod-20; head nod22; armor y5 nod-10; arm nod-42 out30; fore "
          "nod-6; leg_foot z5");
     pose(r, "smash_told",
-         "chassis x-4 y1 nod5; body nod8; head nod-6; armor out84 y7 z2; arm out84; fore out92; "
-         "leg_foot z4");
+         "chassis x-8 y-11 nod5; body nod10; head nod-10; armor out50 y2 z2; arm out40; fore "
+         "out136; leg_foot z4 y1.2");
     pose(r, "smashed",
          "chassis x5 y-10 nod-10; body nod-28; head nod34; arm nod78.4 out-6; fore nod-8; "
          "leg1_foot x6 z3; leg-1_foot x-6 z3");

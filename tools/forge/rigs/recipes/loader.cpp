@@ -54,6 +54,13 @@ static void loader_frame(Rig& r) {
     part(r, "visor", "body", {12, 66, 0});
     slab(r,
          {.side = {{17.5, 58.4}, {20.6, 59.8}, {19.8, 63}, {17.5, 66.8}}, .across = {-11.8, 11.8}});
+    lamp(r, {.at = {20.26, 61.4, 6},
+             .wide = 5,
+             .high = 2,
+             .glow = 0xFF5A38,
+             .nod = 14,
+             .frame = 0,
+             .both = true});
     part(r, "armor_1", "body", {12, 43, 0});  // cargo door, hinged below
     slab(r, {.side = {{13.6, 58.2}, {16.2, 58.2}, {18.6, 54}, {18.2, 44.6}, {16.4, 42}, {13.6, 42}},
              .across = {-13, 13},
@@ -172,8 +179,8 @@ static void loader_clips(Rig& r) {
          "leg_foot x-4 z-0.6");
     pose(r, "shut", "boxed; chassis y-11.4");
     pose(r, "hammer_told",
-         "chassis x-4 y-2 nod4 roll-4; body nod6 yaw-10; head yaw8; arm1 nod152 out10; fore1 "
-         "nod-46; arm-1 nod-26 out14; leg1_foot x-7; leg-1_foot x6");
+         "chassis x-6 y-11 nod4 roll-4; body nod6 yaw-10; head yaw8; arm1 nod50 out20; fore1 "
+         "nod80; arm-1 nod-26 out14; leg1_foot x-7 y1.3; leg-1_foot x6 y1.3");
     pose(r, "hammered",
          "chassis x8 y-8 nod-10 roll3; body nod-14 yaw12; head nod14; arm1 nod34 out-4; fore1 "
          "nod-24; arm-1 nod-40 out16; leg1_foot x13; leg-1_foot x-4");
@@ -181,14 +188,14 @@ static void loader_clips(Rig& r) {
          "chassis x2 y-13 nod-12; body nod-20; head nod14; arm nod34 out-8; fore nod-10; leg_foot "
          "x2 z2");
     pose(r, "throw_told",
-         "chassis x-4 y-1 nod6; body nod9; arm nod134 out-8; fore nod16; leg1_foot x-6 z2; "
-         "leg-1_foot x5 z2");
+         "chassis x-9 y-11 nod6; body nod9; arm nod134 out-8; fore nod16; leg1_foot x-6 z2 y0.7; "
+         "leg-1_foot x5 z2 y0.7");
     pose(r, "hurled",
          "chassis x8 y-6 nod-10; body nod-16; head nod12; arm nod76 out-8; fore nod4; leg1_foot "
          "x14; leg-1_foot x-6");
     pose(r, "rivets_told",
-         "chassis y-5 yaw-5; body yaw5 roll5; arm-1 nod6 y3; fore-1 nod-4; arm1 nod70 out-30 "
-         "yaw-34; fore1 nod-2 yaw-40; leg1_foot x-8 z9; leg-1_foot x6 z9");
+         "chassis y-12 yaw-5; body yaw5 roll5; arm-1 nod6 y10; fore-1 nod-4; arm1 nod70 out-30 "
+         "yaw-34; fore1 nod-2 yaw-40; leg1_foot x-8 y0.7 z9; leg-1_foot x6 y0.7 z9");
     pose(r, "sat",
          "chassis x-8 y-20 nod16; body nod6 roll5; head nod-10 roll8; arm nod-10 out16; fore "
          "nod-24; armor_1 nod-84; leg1_foot x12 z5 nod20; leg-1_foot x8 z7 nod14; visor y3");

@@ -45,6 +45,13 @@ static void stalker_frame(Rig& r) {
              .bevel = 1.7,
              .slope = 2,
              .skin = STEEL});
+    lamp(r, {.at = {15, 28.92, 2.8},
+             .wide = 3,
+             .high = 4.4,
+             .glow = 0xFF6A48,
+             .nod = -90,
+             .frame = 0.5,
+             .both = true});  // eyes under the hood, which shows them before it bites
 
     part(r, "head", "body", {20, 30, 0}, 0.04);
     slab(r, {.side = {{24, 28.6}, {27, 31.4}, {32, 31}, {33.6, 29.4}, {33.6, 24.6}, {25, 23}},

@@ -2,11 +2,8 @@
 #include <cmath>
 
 #include "base/trig.h"
-#include "game/game.h"
-#include "game/sectors.h"
-#include "level_rules.h"
+#include "levels/levels_rules.h"
 #include "levels/world.h"
-#include "render/palette.h"
 
 // Rules for what stands, moves and shines in a sector.
 
@@ -294,13 +291,6 @@ void check_titan_stands(const Survey& survey, const TitanSpot& titan) {
     }
 }
 
-// The colour of pickups, eyes and exits stays theirs alone.
-bool has_accent(const Lamp& lamp, Vec3 accent) {
-    const Vec3 light = lamp.colour;
-    const float product = length(light) * length(accent);
-    return product > 0 && dot(light, accent) / product > 0.9995f;
-}
-
 }  // namespace
 
 void check_things(const Survey& survey) {
@@ -359,6 +349,11 @@ void check_mechanisms(const Survey& survey) {
     for (const MovingFloor& lift : level.lifts)
         if (lift.to < 104 || lift.cx <= 0 || lift.cx + 1 >= int(level.width))
             fault(survey, "the lift at {},{} does not fit", lift.cx, lift.cz);
+    for (const PropLink& trigger : level.bridge_switches)
+        if (trigger.number > level.cell_sets.size() ||
+            level.cell_sets[trigger.number - 1u].cells.empty())
+            fault(survey, "the trigger at {} moves no floor",
+                  cell_text(level.props[trigger.prop].pos));
     for (const Pool& pool : level.pools)
         if (!is_flat(survey.play.level, pool.pos, 90))
             fault(survey, "the drain at {} has no flat ground", cell_text(pool.pos));
@@ -408,28 +403,4 @@ void check_titans(const Survey& survey) {
         if (std::ranges::none_of(level.titans, is_near))
             fault(survey, "the cache at {} is far from every titan", cell_text(spot));
     }
-}
-
-void check_light(const Survey& survey) {
-    const Level& level = survey.level;
-    const Vec3 accent = palette_accent(level.index);
-    for (const Lamp& lamp : level.lamps) {
-        const Cell cell = world_cell_at(ground(lamp.pos));
-        const std::string place = cell_text(ground(lamp.pos));
-        if (!world_cell_is_open(level, cell) || lamp.pos.y > world_ceiling_at(level, cell) - 4)
-            fault(survey, "the lamp at {} hangs in the rock", place);
-        const bool tells_something = lamp.wire != WireKind::none;
-        if (is_campaign(level) && !tells_something && has_accent(lamp, accent))
-            fault(survey, "the lamp at {} has the colour of pickups", place);
-    }
-    Game game;
-    game.level = level;
-    sector_map_cover(game);
-    size_t lit = 0, walked = 0;
-    for (size_t i = 0; i < level.kind.size(); ++i) {
-        if (!survey.play.reached[i]) continue;
-        ++walked;
-        lit += game.squad.cell_light[i] > 0.1f;
-    }
-    if (lit * 2 < walked) fault(survey, "only {} of {} cells are lit", lit, walked);
 }

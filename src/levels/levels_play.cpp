@@ -1,4 +1,4 @@
-#include "level_play.h"
+#include "levels/levels_play.h"
 
 #include <fmt/format.h>
 
@@ -278,6 +278,11 @@ void cell_set_land(Level& level, CellSet& set) {
     }
 }
 
+CellSet* switched_set(Level& level, const PropLink& trigger) {
+    const size_t set = size_t(trigger.number) - 1;
+    return set < level.cell_sets.size() ? &level.cell_sets[set] : nullptr;
+}
+
 bool shoot_props(LevelPlay& play) {
     Level& level = play.level;
     bool any = false;
@@ -285,7 +290,7 @@ bool shoot_props(LevelPlay& play) {
     for (const PropLink& relay : level.breakers) any |= shoot_prop(play, relay.prop);
     for (const PropLink& trigger : level.bridge_switches) {
         if (!shoot_prop(play, trigger.prop)) continue;
-        cell_set_land(level, level.cell_sets[trigger.number - 1]);
+        if (CellSet* set = switched_set(level, trigger)) cell_set_land(level, *set);
         any = true;
     }
     return unlock_if(play,

@@ -2,18 +2,16 @@
 
 #include <fmt/format.h>
 
+#include <initializer_list>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "level_play.h"
 #include "levels/levels.h"
+#include "levels/levels_play.h"
 
 // What the game asks of its sectors. One that breaks a rule is still read, but cannot be won, is
 // unfair or looks wrong.
-
-// One line for each broken rule, "door at 34,21: no wall at its end"; nothing for a good sector.
-std::vector<std::string> level_faults(const Level& level);
 
 // What the rules look at, and where they complain.
 struct Survey {
@@ -21,6 +19,13 @@ struct Survey {
     const LevelPlay& play;  // a run through it
     std::vector<std::string>& faults;
 };
+
+using LevelRule = void (*)(const Survey& survey);
+
+// One line for each broken rule, "door at 34,21: no wall at its end"; nothing for a good sector.
+// Rules that need more than the level are handed in.
+std::vector<std::string> level_faults(const Level& level,
+                                      std::initializer_list<LevelRule> more = {});
 
 template <class... Values>
 void fault(const Survey& survey, fmt::format_string<Values...> text, Values&&... values) {
@@ -44,4 +49,3 @@ void check_mechanisms(const Survey& survey);
 void check_halls(const Survey& survey);
 void check_weather(const Survey& survey);
 void check_titans(const Survey& survey);
-void check_light(const Survey& survey);

@@ -1,4 +1,4 @@
-#include "level_rules.h"
+#include "levels/levels_rules.h"
 
 #include <algorithm>
 #include <array>
@@ -194,14 +194,15 @@ bool is_campaign(const Level& level) {
     return level.index < 90;
 }
 
-std::vector<std::string> level_faults(const Level& level) {
+std::vector<std::string> level_faults(const Level& level, std::initializer_list<LevelRule> more) {
     const LevelPlay play = level_play(level);
     std::vector<std::string> faults = play.faults;
     const Survey survey{level, play, faults};
-    for (const auto check : {check_texts, check_counts, check_ground, check_doors, check_zones,
-                             check_goal, check_play, check_things, check_boss, check_mechanisms,
-                             check_halls, check_weather, check_titans, check_light})
+    for (const auto check :
+         {check_texts, check_counts, check_ground, check_doors, check_zones, check_goal, check_play,
+          check_things, check_boss, check_mechanisms, check_halls, check_weather, check_titans})
         check(survey);
+    for (const LevelRule check : more) check(survey);
     return faults;
 }
 

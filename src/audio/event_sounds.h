@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "audio/sounds.h"
+#include "game/records.h"
+
+// What an event of each kind sounds like. A kind without its row does not compile, so no event is
+// mute by mistake. Shots fired, steps and doors are no events: who listens sees them change.
+
+// Who finds the sound of an event.
+enum class EventVoice : uint8_t {
+    by_class,  // a blast explodes; an impact sounds like what it met: metal, rock, armour, acid ...
+    metal,     // an impact rings like bare metal with a ricochet, whatever it met
+    notes,     // nobody: it is always the notes of the row
+    hits,      // the note joins the hits of the tick: those that lie together become one sound
+    attacker,  // the attacking machine, at the same time: the event itself is silent
+};
+
+// One sound where the event happened.
+struct SoundNote {
+    Sound sound = Sound::explosion_near;
+    float gain = 0;  // 0: no note
+    float pitch = 1;
+    float delay = 0;  // seconds
+};
+
+// The pitch of an explosion is drawn between the two.
+struct PitchRange {
+    float low = 1;
+    float high = 1;
+};
+
+struct EventSound {
+    EventKind kind;
+    EventVoice voice;
+    bool explodes;  // as a blast: near or small, by the shot that ended there
+    PitchRange pitch;
+    std::array<SoundNote, 3> notes{};  // as a blast besides the explosion
+};
+
+const EventSound& event_sound(EventKind kind);
