@@ -140,7 +140,7 @@ TEST(FrameStep, WhoComesToTheSecondCycleHasEveryWeapon) {
     app_new_run(run.app, 4, false);
     EXPECT_EQ(run.app.game.players.at(0).gear.owned, 1 << FIST | 1 << SHOTGUN);
     app_new_run(run.app, CYCLE_SECTORS + 4, false);
-    EXPECT_EQ(run.app.game.players.at(0).gear.owned, 0xFF);
+    EXPECT_EQ(run.app.game.players.at(0).gear.owned, ALL_WEAPONS);
 }
 
 TEST(FrameStep, ZoomIsSavedWhenItChanges) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gfx/weapon_looks.h"
 #include "render_scene/scene_dynamic.h"
 #include "small_game.h"
 
@@ -31,11 +32,13 @@ TEST(Hands, LeaveTheMiddleOfThePictureToWhoAttacks) {
     const SceneView view{
         .eye = marine.pos, .right = Vec3(0, 0, 1), .up = Vec3(0, 1), .forward = Vec3(1)};
     for (size_t slot = 0; slot < WEAPONS; ++slot) {
+        ASSERT_TRUE(rig_find_loaded(rigs_shared(), WEAPON_LOOKS[slot].rig))
+            << "no rig " << WEAPON_LOOKS[slot].rig;
         marine.gear.weapon = slot;
         SceneCache cache;
         SceneBuilder lists;
         scene_build_dynamic(game, rigs_shared(), lists, view, {}, 0, cache);
-        EXPECT_LT(reach_of(lists, view), -0.125f) << WEAPON_RIGS[slot];
+        EXPECT_LT(reach_of(lists, view), -0.125f) << WEAPON_LOOKS[slot].rig;
     }
 }
 

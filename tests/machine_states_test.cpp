@@ -12,10 +12,6 @@ namespace {
 constexpr const char* HALL =
     "###############/#.............#/#..g..M.......#/#.............#/###############";
 
-Vec3 feet(const Player& marine) {
-    return raised(marine.pos, -EYE_HEIGHT);
-}
-
 // The only machine of the hall, as one of that kind.
 Machine& machine_make(Game& game, MachineKind kind) {
     Machine& machine = game.machines[0];
@@ -113,7 +109,7 @@ TEST(MachineStates, EachEndsInTimeAndLeadsToTheNext) {
         machine_enter_state(machine, state, 0.4f);
         int ticks = 0;
         for (; ticks < 200 && machine.state == state; ++ticks)
-            machine_step(game, machine, feet(game.players[0]), true);
+            machine_step(game, machine, marine_feet(game.players[0]), true);
         const std::string name = std::string(stats_of(kind).id) + " " + std::to_string(int(state));
         EXPECT_EQ(int(machine.state), int(next)) << name;
         EXPECT_GE(ticks, state == charge ? 10 : 24) << name;

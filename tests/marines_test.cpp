@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "gfx/weapon_looks.h"
 #include "render_scene/scene_dynamic.h"
 #include "small_game.h"
 
@@ -36,12 +37,14 @@ TEST(Marines, HoldEveryWeaponInBothHandsAndPointItAtTheirTarget) {
     const Rig& rig = rig_of("marine");
     const WeaponMount mount = *rig_weapon_mount(rig);
     for (uint8_t slot = SHOTGUN; slot < WEAPONS; ++slot) {
-        const Rig& weapon = rig_of(WEAPON_RIGS[slot]);
+        ASSERT_TRUE(rig_find_loaded(rigs_shared(), WEAPON_LOOKS[slot].rig))
+            << "no rig " << WEAPON_LOOKS[slot].rig;
+        const Rig& weapon = rig_of(WEAPON_LOOKS[slot].rig);
         const Vec3 muzzle = weapon.parts[*rig_part(weapon, "muzzle")].pivot;
         for (const float pitch : {-PITCH_HIGHEST, -0.5f, 0.0f, 0.5f, PITCH_HIGHEST}) {
             for (const float twist : {-1.0f, 0.0f, 1.0f}) {
                 SCOPED_TRACE(testing::Message()
-                             << WEAPON_RIGS[slot] << " pitch " << pitch << " twist " << twist);
+                             << WEAPON_LOOKS[slot].rig << " pitch " << pitch << " twist " << twist);
                 Player marine{.pos = Vec3(0, EYE_HEIGHT), .yaw = 0.4f, .pitch = pitch};
                 marine.gear.weapon = slot;
                 const Vec3 way{std::cos(pitch) * std::cos(marine.yaw), std::sin(pitch),

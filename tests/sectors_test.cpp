@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "app/play.h"
-#include "game/shoulder.h"
+#include "enemies/damage.h"
 #include "levels/world.h"
 
 TEST(Sectors, EverySectorOfTheCampaignIsEntered) {
@@ -33,6 +33,48 @@ TEST(Sectors, MarinesKeepWhatTheyCarryOnlyOnTheWayOn) {
     sector_restart(game);
     EXPECT_EQ(game.players[0].health, 100);
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 8);  // the weapon comes back with its first rounds
+}
+
+// From the fall of the boss to the first steps in the next sector.
+TEST(Sectors, AWonSectorLeadsOnWithWeaponsAndTotals) {
+    Game game = game_new(0);
+    game.ready_up.enabled = true;
+    game.cheat.no_harm = true;
+    Player& marine = game.players[0];
+    marine.health = 61;
+    marine.gear.owned |= 1 << RAILGUN;
+    marine.gear.ammo = {9, 0, 0, 0, 3};
+    marine.pos = *game.level.exit + Vec3{0, EYE_HEIGHT, 0};
+    const auto secrets = std::ranges::count_if(game.level.doors, &Door::secret);
+    const Vec3 exit = marine.pos;
+    const auto wait = [&](int seconds) {
+        for (int tick = 0; tick < 60 * seconds && game.level.index == 0; ++tick) {
+            game.players[0].pos = exit;  // whatever pushes it
+            game_step(game, {}, {});
+        }
+    };
+    wait(1);
+    EXPECT_EQ(game.level.index, 0) << "the portal is shut";
+
+    const auto boss = std::ranges::find_if(
+        game.machines, [](const Machine& machine) { return is_boss_kind(machine.kind); });
+    ASSERT_NE(boss, game.machines.end());
+    game.harm.actor = 0;
+    machine_take_damage(game, size_t(boss - game.machines.begin()), {.damage = 100000});
+    wait(5);
+    ASSERT_EQ(game.level.index, 1);
+    EXPECT_FALSE(game.boss_down);
+    EXPECT_EQ(game.kills, 0);
+    EXPECT_EQ(game.players[0].health, 61);
+    EXPECT_TRUE(game.players[0].gear.owned >> RAILGUN & 1);
+    EXPECT_EQ(game.players[0].gear.ammo, (std::array{9, 0, 0, 0, 3}));
+    EXPECT_EQ(game.run.kills, 1);
+    EXPECT_EQ(game.run.secrets_total, secrets);
+    EXPECT_EQ(game.stats.run.at(0).counters[MarineStats::boss_kills], 1);
+    ASSERT_TRUE(game.stats.last_sector);
+    EXPECT_EQ(game.stats.last_sector->list.at(0).counters[MarineStats::boss_kills], 1);
+    EXPECT_TRUE(game.stats.sector.empty());
+    EXPECT_EQ(game.ready_up.state, 1);
 }
 
 TEST(Sectors, ARunThatBeginsInALaterCycleHasAllWeapons) {

@@ -16,7 +16,7 @@ constexpr const char* RANGE = "############/#M.........#/############";
 Game armed_game(size_t weapon) {
     Game game = game_from_map(RANGE);
     MarineGear& gear = game.players[0].gear;
-    gear.owned = 255;
+    gear.owned = ALL_WEAPONS;
     gear.weapon = gear.weapon_wanted = weapon;
     gear.ammo = {100, 200, 50, 100, 20};
     return game;
@@ -42,14 +42,16 @@ TEST(Shooting, EachWeaponSpendsAmmunitionAtItsPace) {
         size_t beams;
     };
     const Case cases[] = {
-        {FIST,            0,  0,  0 },
-        {SHOTGUN,         5,  0,  0 },
-        {NAILGUN,         26, 26, 0 },
-        {ROCKET_LAUNCHER, 4,  4,  0 },
-        {LIGHTNING,       36, 0,  36},
-        {SWARM,           6,  12, 0 },
-        {IMPLODER,        40, 2,  0 },
+        {FIST,            0,  0,  0  },
+        {SHOTGUN,         5,  0,  0  },
+        {NAILGUN,         26, 26, 0  },
+        {ROCKET_LAUNCHER, 4,  4,  0  },
+        {LIGHTNING,       36, 0,  36 },
+        {RAILGUN,         2,  0,  122},
+        {SWARM,           6,  12, 0  },
+        {IMPLODER,        40, 2,  0  },
     };
+    static_assert(std::size(cases) == WEAPONS);
     for (const auto& [weapon, spent, projectiles, beams] : cases) {
         Game game = armed_game(weapon);
         const int before = ammo_sum(game);
@@ -169,7 +171,7 @@ TEST(Shooting, WhatStandsBehindAnObelisksShieldIsSafe) {
     for (const bool shields : {true, false}) {
         Game game = game_from_map("##########/#M..o..B.#/##########");
         MarineGear& gear = game.players[0].gear;
-        gear.owned = 255;
+        gear.owned = ALL_WEAPONS;
         gear.weapon = gear.weapon_wanted = RAILGUN;
         gear.ammo[SLUGS] = 1;
         game.players[0].pitch = -0.05f;  // at the middle of the barrel

@@ -76,7 +76,7 @@ Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle
     game.cycle = cycle;
     if (cycle > 1) {
         // Whoever comes so far has found every weapon.
-        for (MarineLoadout& carried : game.crew.loadout) carried.owned = 0xFF;
+        for (MarineLoadout& carried : game.crew.loadout) carried.owned = ALL_WEAPONS;
     }
     if (sector) sector_enter(game, level_build(*sector), false);
     game.ready_up.enabled = true;

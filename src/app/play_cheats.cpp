@@ -49,7 +49,7 @@ void harm_switch(Game& game) {
 
 std::string gear_fill(Game& game, std::string_view word) {
     if (Player* marine = local_marine(game)) {
-        marine->gear.owned = 0xFF;
+        marine->gear.owned = ALL_WEAPONS;
         marine->gear.ammo = AMMO_CAP;
         marine->armour = std::max(marine->armour, 200);
     }

@@ -30,6 +30,12 @@ constexpr int MOST_WHEEL_STEPS = 8;
 constexpr uint8_t RADAR_ZOOM_LEVELS = 5;
 constexpr uint8_t MAP_ZOOM_LEVELS = 4;
 
+// By weapon slot.
+constexpr auto WEAPON_KEYS =
+    std::to_array({Key::digit_1, Key::digit_2, Key::digit_3, Key::digit_4, Key::digit_5,
+                   Key::digit_6, Key::digit_7, Key::digit_8});
+static_assert(WEAPON_KEYS.size() == WEAPONS);
+
 // Neither the menu nor the look panel has the keys.
 bool game_has_keys(const App& app) {
     return !app.menu.open && !app.look.open;
@@ -72,10 +78,9 @@ bool fullscreen_is_asked(const App& app, const FrameInput& input) {
 }
 
 int weapon_asked(const FrameInput& input) {
-    for (int slot = 0; slot < int(WEAPONS); ++slot) {
-        if (input.actions[size_t(Key::digit_1) + size_t(slot)]) return slot;
-    }
-    return -1;
+    const auto key = std::ranges::find_if(
+        WEAPON_KEYS, [&](Key weapon_key) { return is_held(input, weapon_key); });
+    return key == WEAPON_KEYS.end() ? -1 : int(key - WEAPON_KEYS.begin());
 }
 
 int wheel_steps(const App& app, const FrameInput& input) {
@@ -250,9 +255,9 @@ void title_step(App& app, double seconds, uint32_t ticks, FrameOutput& out) {
     if (app.title_clock < 1) return;
     out.title = fmt::format(
         "VANTRELL | {} {:.2f}x | {} ({} bufs) | {:.0f} FPS | {:.0f} t/s | "
-        "WASD, mouse aim, Space jump, LMB fire, 1-8 weapon",
+        "WASD, mouse aim, Space jump, LMB fire, 1-{} weapon",
         net_text(app.net, app.game.players.size()), app.speed, sound_text(), AUDIO_CHUNKS.load(),
-        app.title_frames / app.title_clock, double(app.title_ticks) / app.title_clock);
+        app.title_frames / app.title_clock, double(app.title_ticks) / app.title_clock, WEAPONS);
     app.title_clock = 0;
     app.title_ticks = 0;
     app.title_frames = 0;

@@ -13,8 +13,6 @@ namespace {
 
 using Kind = MenuItemKind;
 
-constexpr size_t LONGEST_NAME = 12;
-
 // What the player wants of the chosen item.
 struct Wish {
     int change = 0;      // -1 less, 1 more
@@ -31,16 +29,9 @@ void menu_close(MenuState& menu) {
     menu.open = false;
 }
 
-bool stays_in_name(char c) {
-    return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '.';
-}
-
 void name_type(std::string& name, char c) {
-    if (c == '\b') {
-        if (!name.empty()) name.pop_back();
-        return;
-    }
-    if (name.size() < LONGEST_NAME && stays_in_name(letter_upper(c))) name += letter_upper(c);
+    if (c != '\b') return player_name_type(name, c);
+    if (!name.empty()) name.pop_back();
 }
 
 void name_entry_step(App& app, const FrameInput& input, FrameOutput& out) {

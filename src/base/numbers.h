@@ -88,6 +88,16 @@ inline float remainder_of(float value, float divisor) {
     return rest < 0 ? rest + divisor : rest;
 }
 
+// What follows the point; of -0.25 it is 0.75.
+inline float fraction(float value) {
+    return value - std::floor(value);
+}
+
+// From 1 here to 0 at `reach` and beyond.
+constexpr float nearness(float distance, float reach) {
+    return std::max(1 - distance / reach, 0.0f);
+}
+
 // The same angle within -PI .. PI, PI itself excluded. Differences of headings need it.
 inline float angle_wrap(float angle) {
     return remainder_of(angle + 3 * PI, TAU) - PI;

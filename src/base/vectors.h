@@ -106,6 +106,11 @@ inline Vec3 way_to(Vec3 from, Vec3 to) {
     const float distance = length(way);
     return distance > 1 ? way * (1 / distance) : way;
 }
+// Length 1, or less for next to nothing.
+inline Vec3 unit_vector(Vec3 a) {
+    const float size = length(a);
+    return a * (1 / (size < 1e-6f ? 1e-6f : size));
+}
 constexpr Vec2 ground(Vec3 a) {
     return {a.x, a.z};
 }

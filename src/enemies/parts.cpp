@@ -100,37 +100,7 @@ void zone_take_shot(Game& game, size_t index, size_t number, Hit hit) {
     machine_take_damage(game, index, hit);
 }
 
-// The armour of a zone on the far side does not stand in the way of a ray from here.
-bool zone_faces_ray(const Machine& machine, Vec3 point, Vec3 direction) {
-    const MachineStats& stats = stats_of(machine.kind);
-    const float scale = machine_scale(machine);
-    const Vec2 side = ground(point) - ground(machine.pos);
-    const float distance = length(side);
-    const bool low = point.y < machine.pos.y + 0.85f * stats.height * scale;
-    if (!low || distance <= 0.45f * stats.radius * scale) return true;
-    return dot(side, ground(direction)) / distance <= 0.6f;
-}
-
 }  // namespace
-
-std::optional<ZoneHit> machine_ray_hit_zones(const Rig& rig, const Machine& machine, Vec3 origin,
-                                             Vec3 direction) {
-    std::optional<ZoneHit> best;
-    float best_miss = 2;
-    for (const auto& [number, point] : machine_zone_points(&rig, machine)) {
-        const MachineZone& zone = machine_zones(machine.kind)[number];
-        const Vec3 offset = point - origin;
-        const float along = dot(offset, direction);
-        const float off = std::sqrt(std::max(dot(offset, offset) - along * along, 0.0f));
-        float miss = off / zone.radius;
-        if (along <= 0 || miss > 1 || !zone_faces_ray(machine, point, direction)) continue;
-        if (zone.zone_class == ZoneClass::weak_spot) miss -= 1;  // wins over all others
-        if (miss >= best_miss) continue;
-        best_miss = miss;
-        best = {number, along};
-    }
-    return best;
-}
 
 void machine_break_part(Game& game, size_t index, std::optional<size_t> zone, const Hit& hit) {
     if (game.is_predicted) return;

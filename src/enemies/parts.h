@@ -15,6 +15,15 @@ struct ZoneHit {
 std::optional<ZoneHit> machine_ray_hit_zones(const Rig& rig, const Machine& machine, Vec3 origin,
                                              Vec3 direction);
 
+struct MachineRayHit {
+    std::optional<size_t> zone{};  // without one the body was struck
+    size_t machine = 0;
+    float distance = 0;
+};
+// All machines that the ray meets, the nearest first.
+std::vector<MachineRayHit> machine_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
+                                            float length);
+
 // A shot that struck a machine in some point, in a zone or on its body. Decides between plate, zone
 // and damage.
 void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, const Hit& hit);

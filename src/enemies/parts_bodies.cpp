@@ -14,11 +14,6 @@ namespace {
 
 constexpr size_t MAX_RAGDOLLS = 14;
 
-// Length 1, however short it was.
-Vec3 unit_vector(Vec3 v) {
-    return v * (1 / std::max(length(v), 1e-6f));
-}
-
 // Limbs hang on the chassis or on the hull, the first two bodies. The owner's id decides which of
 // them break, the same way everywhere.
 bool limb_breaks(const RagdollJoint& joint, uint8_t owner, float share) {

@@ -28,30 +28,6 @@ size_t vent_segment(size_t vent) {
     return 3 + 4 * vent;
 }
 
-// Zones of the posed rig where the ray meets one, else the upright cylinder of the body.
-std::optional<MachineRayHit> plain_machine_hit(const Game& game, size_t index, Vec3 origin,
-                                               Vec3 direction, float length) {
-    constexpr float ROOM = 40;  // zones may stand out that far
-    const Machine& machine = game.machines[index];
-    const float scale = machine_scale(machine);
-    const float height = stats_of(machine.kind).height * scale;
-    const float radius = stats_of(machine.kind).radius * scale + 4;
-    const float along = dot(machine_aim_point(machine) - origin, direction);
-    if (along < -ROOM || along > length + ROOM) return {};
-    const Vec3 nearest = origin + direction * along;
-    const float axis_y = clamp(nearest.y, machine.pos.y + 6, machine.pos.y + height - 6);
-    const Vec3 off = nearest - at_height(machine.pos, axis_y);
-    if (dot(off, off) > (radius + ROOM) * (radius + ROOM)) return {};
-
-    if (const Rig* const rig = machine_rig(game, machine)) {
-        const auto zone = machine_ray_hit_zones(*rig, machine, origin, direction);
-        if (zone && zone->distance < length)
-            return MachineRayHit{zone->zone, index, zone->distance};
-    }
-    if (along <= 0 || along >= length || dot(off, off) > radius * radius) return {};
-    return MachineRayHit{{}, index, along};
-}
-
 // Where the ray enters a capsule between two joints.
 std::optional<float> segment_hit(Vec3 a, Vec3 b, float radius, Vec3 origin, Vec3 direction,
                                  float length_limit) {
@@ -102,10 +78,6 @@ std::optional<MachineRayHit> chain_hit(const Game& game, size_t index, Vec3 orig
     const auto distance = weak ? weak : hull;
     if (!distance) return {};
     return MachineRayHit{{}, index, *distance};
-}
-
-void hits_sort(std::vector<MachineRayHit>& hits) {
-    std::ranges::stable_sort(hits, {}, &MachineRayHit::distance);
 }
 
 Vec3 segment_middle(const Spine& spine, size_t segment) {
@@ -199,20 +171,6 @@ void serpent_take_hit(Game& game, size_t index, const ChainHit& hit) {
 
 }  // namespace
 
-std::vector<MachineRayHit> machine_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
-                                            float length) {
-    std::vector<MachineRayHit> hits;
-    for (size_t i = 0; i < game.machines.size(); ++i) {
-        if (game.machines[i].body || !machine_can_be_hit(game.machines[i])) continue;
-        if (const auto hit = plain_machine_hit(game, i, origin, direction, length))
-            hits.push_back(*hit);
-    }
-    const auto chains = chain_body_ray_hits(game, origin, direction, length);
-    hits.insert(hits.end(), chains.begin(), chains.end());
-    hits_sort(hits);
-    return hits;
-}
-
 std::vector<MachineRayHit> chain_body_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
                                                float length) {
     std::vector<MachineRayHit> hits;
@@ -220,7 +178,7 @@ std::vector<MachineRayHit> chain_body_ray_hits(const Game& game, Vec3 origin, Ve
         if (!game.machines[i].body || !machine_can_be_hit(game.machines[i])) continue;
         if (const auto hit = chain_hit(game, i, origin, direction, length)) hits.push_back(*hit);
     }
-    hits_sort(hits);
+    std::ranges::stable_sort(hits, {}, &MachineRayHit::distance);
     return hits;
 }
 

@@ -3,19 +3,12 @@
 #include <optional>
 #include <vector>
 
+#include "enemies/parts.h"
 #include "game/game.h"
 
-// Rays against machines, and what shots do to coils and serpents.
+// What shots do to coils and serpents.
 
-struct MachineRayHit {
-    std::optional<size_t> zone{};  // without one the body was struck
-    size_t machine = 0;
-    float distance = 0;
-};
-// The nearest first.
-std::vector<MachineRayHit> machine_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
-                                            float length);
-// Only chained bodies.
+// As machine_ray_hits, but only these bodies.
 std::vector<MachineRayHit> chain_body_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
                                                float length);
 

@@ -38,7 +38,7 @@ bool asks_to_return(const Game& game, size_t marine, const LocalInput& local,
 Player marine_reborn(const Game& game, const Player& old) {
     Player marine = player_reset_spawn(game, old.id);
     marine.gear.owned |= old.gear.owned;
-    if (marine_owns(marine, old.gear.weapon & 7))
+    if (marine_owns(marine, old.gear.weapon))
         marine.gear.weapon = marine.gear.weapon_wanted = old.gear.weapon;
     for (size_t pool = 0; pool < AMMO_POOLS; ++pool)
         marine.gear.ammo[pool] = std::max(marine.gear.ammo[pool], old.gear.ammo[pool]);

@@ -38,7 +38,7 @@ struct RespawnPickup {
 
 struct MarineLoadout {
     uint8_t id = 0;
-    uint8_t owned = 0;
+    WeaponSet owned = 0;
 };
 
 struct RosterEntry {

@@ -19,10 +19,6 @@ float lift_height(const MovingFloor& lift) {
     return mix(lift.from, lift.to, lift.t);
 }
 
-Vec3 feet_of(const Player& marine) {
-    return raised(marine.pos, -EYE_HEIGHT);
-}
-
 void lift_send(MovingFloor& lift, bool to_top) {
     lift.to_top = to_top;
     lift.moving = true;
@@ -131,13 +127,13 @@ void lifts_step(Game& game) {
 void lifts_call_step(Game& game) {
     std::vector<Vec3> feet;
     for (const Player& marine : game.players)
-        if (marine.alive) feet.push_back(feet_of(marine));
+        if (marine.alive) feet.push_back(marine_feet(marine));
     for (MovingFloor& lift : game.level.lifts) lift_call_step(game.level, lift, feet);
 }
 
 void lifts_and_gates_step(Game& game, size_t index) {
     const Player& marine = game.players[index];
-    if (lifts_call(game.level, feet_of(marine)))
+    if (lifts_call(game.level, marine_feet(marine)))
         return game_post_hud_message(game, marine.id, "LIFT CALLED", 1.2f);
     const auto text = shut_door_text(game, ground(marine.pos));
     if (text && !text->empty()) game_post_hud_message(game, marine.id, *text, 1.8f);

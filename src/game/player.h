@@ -14,21 +14,6 @@ struct Game;
 struct LocalInput;
 struct PlayerInput;
 
-// Weapon slots.
-enum WeaponSlot : uint8_t {
-    FIST,
-    SHOTGUN,
-    NAILGUN,
-    ROCKET_LAUNCHER,
-    LIGHTNING,
-    RAILGUN,
-    SWARM,
-    IMPLODER,
-    SHOULDER_WEAPON,  // only in statistics and as the acting weapon
-    NO_WEAPON = 255
-};
-constexpr size_t WEAPONS = SHOULDER_WEAPON;
-
 enum AmmoPool : uint8_t { SHELLS, NAILS, ROCKETS, CELLS, SLUGS };
 constexpr size_t AMMO_POOLS = 5;
 constexpr auto AMMO_CAP = std::to_array<int>({100, 200, 50, 100, 20});
@@ -98,7 +83,7 @@ struct MarinePull {
 struct MarineGear {
     size_t weapon = SHOTGUN;         // in hand
     size_t weapon_wanted = SHOTGUN;  // chosen
-    uint8_t owned = 3;               // bit n = slot n
+    WeaponSet owned = weapon_bit(FIST) | weapon_bit(SHOTGUN);
     std::array<int, AMMO_POOLS> ammo{30, 0, 0, 0, 0};
     float fire_cooldown = 0;
     float flash_time = 0;  // left of the flash at the muzzle
@@ -161,7 +146,7 @@ constexpr float RUN_SPEED = 320;            // units a second, before the pace o
 constexpr float MUZZLE_FLASH_TIME = 0.08f;  // seconds
 
 constexpr bool marine_owns(const Player& marine, size_t slot) {
-    return marine.gear.owned >> slot & 1;
+    return marine.gear.owned & weapon_bit(slot);
 }
 
 // On its way into play.
@@ -182,6 +167,10 @@ constexpr bool marine_is_downed(const Player& marine) {
 constexpr bool weapon_is_usable(const Player& marine, size_t slot) {
     const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
     return marine_owns(marine, slot) && marine.gear.ammo[weapon.pool] >= weapon.per_shot;
+}
+
+constexpr Vec3 marine_feet(const Player& marine) {
+    return raised(marine.pos, -EYE_HEIGHT);
 }
 
 // How far a marine looks up and down; not at all down while it is downed.

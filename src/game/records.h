@@ -39,6 +39,30 @@ enum class ProjectileType : uint8_t {
 };
 constexpr size_t PROJECTILE_TYPES = ENUM_SIZE<ProjectileType>;
 
+// Rows of WEAPON_AMMO_TABLE.
+enum WeaponSlot : uint8_t {
+    FIST,
+    SHOTGUN,
+    NAILGUN,
+    ROCKET_LAUNCHER,
+    LIGHTNING,
+    RAILGUN,
+    SWARM,
+    IMPLODER,
+    SHOULDER_WEAPON,  // only in statistics and as the acting weapon
+    NO_WEAPON = 255
+};
+constexpr size_t WEAPONS = SHOULDER_WEAPON;
+
+// Weapons that a marine has: bit n = slot n.
+using WeaponSet = uint8_t;
+constexpr auto ALL_WEAPONS = WeaponSet((1u << WEAPONS) - 1);
+static_assert(ALL_WEAPONS >> (WEAPONS - 1) == 1, "WeaponSet needs a bit for each weapon");
+
+constexpr WeaponSet weapon_bit(size_t slot) {
+    return WeaponSet(1u << slot);
+}
+
 enum class PickupKind : uint8_t { health, armour, shells, nails, rockets, cells, fuse, slugs, map };
 
 enum class BeamStyle : uint8_t {
@@ -124,8 +148,9 @@ struct Projectile {
     float speed_scale = 1;
     uint16_t input_seq = 0;
     MachineKind source_kind = MachineKind::none;
-    uint8_t target_id = 255;  // homing target; of a hook its lasher
-    uint8_t owner = 255;      // marine id
+    uint8_t target_id = 255;     // homing target; of a hook its lasher
+    uint8_t owner = 255;         // marine id
+    uint8_t weapon = NO_WEAPON;  // of the marine, for its counters; guests do not know it
     ProjectileType type = ProjectileType::bolt;
     bool from_marine = false;  // hits machines
     bool gravity = false;
@@ -293,11 +318,11 @@ struct MarineStats {
         shots,
         hits,
         secrets,
-        weapon_damage  // nine: a counter a slot, then the shoulder weapon
+        weapon_damage  // a counter a slot, then the shoulder weapon
     };
 
     uint8_t id = 0;
-    std::array<uint32_t, 20> counters{};
+    std::array<uint32_t, weapon_damage + WEAPONS + 1> counters{};
 };
 
 struct MachineDamage {
@@ -408,7 +433,7 @@ struct RespawnPoint {
 // What the hints have said already.
 struct HintState {
     bool initialised = false;
-    uint8_t prev_weapon_bits = 0;
+    WeaponSet prev_weapon_bits = 0;
     size_t prev_open_vaults = 0;
     std::vector<size_t> found_secrets{};       // doors
     std::vector<uint8_t> announced_threats{};  // machines

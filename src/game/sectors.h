@@ -27,6 +27,9 @@ void sector_advance(Game& game);
 // The same sector once more. What marines have won for good in it stays won.
 void sector_restart(Game& game);
 
+// After the last sector: back to the first one, with weapons kept and machines a rank stronger.
+void game_start_next_cycle(Game& game);
+
 // Two steps of the entry: the things of the level text become machines and pickups; then the
 // machines learn where cover and darkness are.
 void sector_place_things(Game& game);

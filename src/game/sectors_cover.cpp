@@ -53,12 +53,6 @@ float cell_light(const Level& level, Cell cell) {
     return std::min(light, 1.0f);
 }
 
-bool is_near_lift(const Level& level, Cell cell) {
-    return std::ranges::any_of(level.lifts, [&](const MovingFloor& lift) {
-        return std::abs(lift.cx - cell.x) <= 1 && std::abs(lift.cz - cell.z) <= 1;
-    });
-}
-
 bool has_tall_prop(const Level& level, Vec2 spot) {
     return std::ranges::any_of(level.props, [&](const Prop& prop) {
         return prop.standing && prop.height > 50 && length(prop.pos - spot) < 34;
@@ -99,7 +93,8 @@ bool cover_look_around(const Level& level, Cell cell, float floor, CoverPoint& c
 
 std::optional<CoverPoint> cover_at(const Level& level, Cell cell, float light) {
     const size_t i = world_index(level, cell);
-    if (level.kind[i] != CellKind::open || level.liquid[i] || is_near_lift(level, cell)) return {};
+    if (level.kind[i] != CellKind::open || level.liquid[i] || is_beside_lift(level, cell))
+        return {};
     const float floor = level.floor[i];
     const Vec2 centre = cell_centre(cell);
     if (!body_fits(level, centre, floor)) return {};

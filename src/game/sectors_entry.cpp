@@ -41,13 +41,13 @@ void marine_keep(Player& marine, const Player& old) {
     marine.armour = old.armour;
     marine.gear.ammo = old.gear.ammo;
     marine.gear.weapon = marine.gear.weapon_wanted = std::min(old.gear.weapon_wanted, WEAPONS - 1);
-    marine.gear.owned = uint8_t(old.gear.owned | 1 << marine.gear.weapon);
+    marine.gear.owned = old.gear.owned | weapon_bit(marine.gear.weapon);
 }
 
 // The weapons of the run so far, each with its first rounds.
-void marine_equip(Player& marine, uint8_t owned) {
+void marine_equip(Player& marine, WeaponSet owned) {
     for (size_t slot = NAILGUN; slot < WEAPONS; ++slot)
-        if (owned >> slot & 1) weapon_load(marine, slot);
+        if (owned & weapon_bit(slot)) weapon_load(marine, slot);
 }
 
 void marines_place(Game& game, bool keep_marines) {

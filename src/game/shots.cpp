@@ -37,23 +37,6 @@ const ShotBlast& blast_of(const Projectile& shot) {
     return shot.from_marine ? row.blast : row.machine_blast;
 }
 
-uint8_t weapon_of(const Projectile& shot) {
-    if (shot.shoulder) return SHOULDER_WEAPON;
-    switch (shot.type) {
-        case nail:
-            return NAILGUN;
-        case rocket:
-            return ROCKET_LAUNCHER;
-        case seeker:
-            return SWARM;
-        case implosion:
-        case implosion_field:
-            return IMPLODER;
-        default:
-            return NO_WEAPON;
-    }
-}
-
 // Machines in the way of a fresh rocket may dodge it.
 void rocket_warn(Game& game, const Projectile& shot) {
     const bool is_rocket = shot.from_marine && (shot.type == seeker || shot.type == rocket);
@@ -108,7 +91,7 @@ void splitter_burst(Game& game, size_t index) {
 
 Actor actor_behind(const Projectile& shot) {
     if (!shot.from_marine) return {.machine = shot.source_kind};
-    return {.marine = shot.owner, .weapon = weapon_of(shot), .input_seq = shot.input_seq};
+    return {.marine = shot.owner, .weapon = shot.weapon, .input_seq = shot.input_seq};
 }
 
 void machine_is_struck(Game& game, size_t index, const Projectile& shot, int damage) {
@@ -148,6 +131,7 @@ Projectile implosion_field_of(const Game& game, const Projectile& shot,
         .life = 0.38f,
         .input_seq = shot.input_seq,
         .owner = shot.owner,
+        .weapon = shot.weapon,
         .type = implosion_field,
         .from_marine = true,
     };

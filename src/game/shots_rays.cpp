@@ -5,7 +5,6 @@
 #include "base/trig.h"
 #include "enemies/dying.h"
 #include "enemies/parts.h"
-#include "enemies/snake_hits.h"
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
 #include "game/event_kinds.h"

@@ -1,11 +1,8 @@
 #include "game/shoulder.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <array>
 #include <optional>
-#include <string_view>
 #include <vector>
 
 #include "base/numbers.h"
@@ -15,10 +12,7 @@
 #include "enemies/snake_hits.h"
 #include "game/acting.h"
 #include "game/game_events.h"
-#include "game/game_messages.h"
-#include "game/game_ready.h"
 #include "game/scores.h"
-#include "game/sectors.h"
 #include "game/shots.h"
 #include "game/weapons.h"
 
@@ -159,40 +153,7 @@ void shoulder_fire(Game& game, size_t index, ShoulderKind kind, float side) {
     }
 }
 
-// Every weapon has at least the rounds that lie with it.
-void gear_return(MarineGear& gear, const MarineGear& kept) {
-    gear.owned |= kept.owned;
-    for (size_t slot = SHOTGUN; slot < WEAPONS; ++slot) {
-        if (!(gear.owned >> slot & 1)) continue;
-        const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
-        int& rounds = gear.ammo[weapon.pool];
-        rounds = std::max({rounds, kept.ammo[weapon.pool], weapon.found});
-    }
-    gear.weapon = gear.weapon_wanted = kept.weapon;
-}
-
 }  // namespace
-
-void game_start_next_cycle(Game& game) {
-    const std::vector<Player> before = game.players;
-    ++game.cycle;
-    game.ending.reset();
-    game.run = {};
-    game.stats = {.changes = uint16_t(game.stats.changes + 1)};
-    game.crew.loadout.clear();
-    sector_enter(game, level_build(0), false);
-
-    game.crew.loadout.clear();
-    for (Player& marine : game.players) {
-        const auto old = std::ranges::find(before, marine.id, &Player::id);
-        if (old != before.end()) gear_return(marine.gear, old->gear);
-        game.crew.loadout.push_back({marine.id, marine.gear.owned});
-    }
-    const std::string_view news = game.cycle == 2 ? "THE MACHINES RETURN ONE RANK STRONGER"
-                                                  : "EVERY MACHINE RETURNS A CHAMPION";
-    game_post_hud_message(game, EVERYBODY, fmt::format("CYCLE {} - {}", game.cycle, news), 6);
-    ready_up_begin(game);
-}
 
 std::optional<ShoulderKind> shoulder_kind(const Game& game) {
     if (game.cycle < 2 || !game.shoulder_weapons_on) return {};
@@ -244,18 +205,4 @@ void shoulder_rocket_fire(Game& game, size_t index, float side) {
     game.projectiles.push_back(rocket);
     marine_recoil(marine, direction, 10);
     weapon_noise(game, index);
-}
-
-void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
-    constexpr std::array<std::string_view, AMMO_POOLS> AMMO_WORDS{"SHELLS", "NAILS", "ROCKETS",
-                                                                  "CELLS", "SLUGS"};
-    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
-    const bool has_rounds = slot != FIST && game.local_index < game.players.size();
-    const int rounds = has_rounds ? game.players[game.local_index].gear.ammo[weapon.pool] : 0;
-    game.hud.banner = {
-        .title = fmt::format("{} {}", weapon.name, armed ? "ARMED" : "ACQUIRED"),
-        .subtitle = fmt::format("KEY {}   {} {}", slot + 1,
-                                slot == FIST ? "MELEE" : AMMO_WORDS[weapon.pool], rounds),
-        .time = 3.6f,
-    };
 }

@@ -5,9 +5,6 @@
 #include "base/tables.h"
 #include "game/game.h"
 
-// After the last sector: back to the first one, with weapons kept and machines a rank stronger.
-void game_start_next_cycle(Game& game);
-
 // From the second cycle on marines carry a weapon on the shoulder, each cycle another one.
 enum class ShoulderKind : uint8_t { rockets, rail, tesla };
 constexpr size_t SHOULDER_KINDS = ENUM_SIZE<ShoulderKind>;
@@ -30,6 +27,3 @@ ShoulderMuzzle shoulder_muzzle(const Game& game, size_t marine, float side);
 
 // `side` is -1 for the left and 1 for the right launcher.
 void shoulder_rocket_fire(Game& game, size_t marine, float side);
-
-// Announces a weapon to the marine of this process; `armed` when it is now in hand.
-void weapon_acquired_banner(Game& game, size_t slot, bool armed);

@@ -45,7 +45,7 @@ struct SnapMarine {
     uint8_t id = 0;
     uint8_t weapon = 0;
     ViewmodelState hands = ViewmodelState::idle;
-    uint8_t owned = 0;
+    WeaponSet owned = 0;
     uint8_t locked_id = 0;
     std::array<uint8_t, AMMO_POOLS> ammo{};
 };

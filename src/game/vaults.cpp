@@ -3,10 +3,11 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <string_view>
 
 #include "game/game_messages.h"
-#include "game/shoulder.h"
 #include "game/weapons.h"
 #include "levels/world.h"
 
@@ -86,6 +87,21 @@ void marine_take_in_hand(Player& marine, size_t slot) {
     gear.hands = ViewmodelState::inspect;
     gear.hands_time = 0;
     gear.hands_length = INSPECT_TIME;
+}
+
+// Announces a weapon to the marine of this process; `armed` when it is now in hand.
+void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
+    constexpr std::array<std::string_view, AMMO_POOLS> AMMO_WORDS{"SHELLS", "NAILS", "ROCKETS",
+                                                                  "CELLS", "SLUGS"};
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
+    const bool has_rounds = slot != FIST && game.local_index < game.players.size();
+    const int rounds = has_rounds ? game.players[game.local_index].gear.ammo[weapon.pool] : 0;
+    game.hud.banner = {
+        .title = fmt::format("{} {}", weapon.name, armed ? "ARMED" : "ACQUIRED"),
+        .subtitle = fmt::format("KEY {}   {} {}", slot + 1,
+                                slot == FIST ? "MELEE" : AMMO_WORDS[weapon.pool], rounds),
+        .time = 3.6f,
+    };
 }
 
 }  // namespace

@@ -45,6 +45,29 @@ void hands_charge(MarineGear& gear, float length) {
     gear.hands_time = length * gear.charge;
 }
 
+// Out of ammunition: the next lower weapon that still shoots.
+void weapon_fall_back(Player& marine) {
+    MarineGear& gear = marine.gear;
+    size_t slot = gear.weapon > FIST ? gear.weapon - 1 : size_t(FIST);
+    while (slot > FIST && !weapon_is_usable(marine, slot)) --slot;
+    if (slot == FIST) gear.owned |= weapon_bit(FIST);
+    if (slot == FIST || !marine_is_downed(marine)) gear.weapon_wanted = slot;
+}
+
+// The common start of a shot: takes its ammunition and starts the interval. False when none goes.
+bool weapon_try_fire(Player& marine) {
+    MarineGear& gear = marine.gear;
+    if (!weapon_is_ready(marine) || marine.state != IN_PLAY) return false;
+    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[gear.weapon];
+    if (gear.ammo[weapon.pool] < weapon.per_shot) {
+        weapon_fall_back(marine);
+        return false;
+    }
+    gear.ammo[weapon.pool] -= weapon.per_shot;
+    hands_fire(gear);
+    return true;
+}
+
 // Scatter drawn from the input that fires, so that a client sees the pellets of its host.
 struct Scatter {
     uint32_t state;
@@ -79,6 +102,11 @@ void casing_eject(Game& game, const Player& marine) {
     });
 }
 
+void fist_strike(Game& game, size_t index, Scatter) {
+    const Player& marine = game.players[index];
+    player_hitscan(game, index, marine.yaw, marine.pitch, 22, 72);
+}
+
 void shotgun_fire(Game& game, size_t index, Scatter scatter) {
     const Player& marine = game.players[index];
     for (int pellet = 0; pellet < 6; ++pellet) {
@@ -89,8 +117,22 @@ void shotgun_fire(Game& game, size_t index, Scatter scatter) {
     casing_eject(game, marine);
 }
 
-void lightning_fire(Game& game, size_t index, float yaw) {
+void nail_fire(Game& game, size_t index, Scatter scatter) {
     const Player& marine = game.players[index];
+    const float yaw = marine.yaw + scatter.draw(0.03f);
+    projectile_fire(game, marine, ProjectileType::nail, 18, view_direction(yaw, marine.pitch));
+}
+
+void rocket_fire(Game& game, size_t index, Scatter scatter) {
+    Player& marine = game.players[index];
+    const Vec3 direction = view_direction(marine.yaw + scatter.draw(0.01f), marine.pitch);
+    projectile_fire(game, marine, ProjectileType::rocket, 20, direction);
+    marine_recoil(marine, direction, 14);
+}
+
+void lightning_fire(Game& game, size_t index, Scatter scatter) {
+    const Player& marine = game.players[index];
+    const float yaw = marine.yaw + scatter.draw(0.012f);
     const float distance = player_hitscan(game, index, yaw, marine.pitch, 9, 950);
     game.beams.push_back({.start = shot_muzzle(marine),
                           .end = shot_eye(marine) + view_direction(yaw, marine.pitch) * distance,
@@ -101,26 +143,13 @@ void lightning_fire(Game& game, size_t index, float yaw) {
                           .owner = marine.id});
 }
 
-// The weapons that fire at once when the trigger is pulled.
-void plain_weapon_fire(Game& game, size_t index) {
+// For weapons that fire at once when the trigger is pulled.
+template <void (&SHOT)(Game&, size_t, Scatter)>
+void plain_step(Game& game, size_t index, bool fire) {
     Player& marine = game.players[index];
-    Scatter scatter(game, marine);
-    if (marine.gear.weapon == FIST) {
-        player_hitscan(game, index, marine.yaw, marine.pitch, 22, 72);
-        return;
-    }
-    weapon_noise(game, index);
-    if (marine.gear.weapon == SHOTGUN) return shotgun_fire(game, index, scatter);
-    if (marine.gear.weapon == LIGHTNING)
-        return lightning_fire(game, index, marine.yaw + scatter.draw(0.012f));
-    if (marine.gear.weapon == NAILGUN) {
-        const float yaw = marine.yaw + scatter.draw(0.03f);
-        return projectile_fire(game, marine, ProjectileType::nail, 18,
-                               view_direction(yaw, marine.pitch));
-    }
-    const Vec3 direction = view_direction(marine.yaw + scatter.draw(0.01f), marine.pitch);
-    projectile_fire(game, marine, ProjectileType::rocket, 20, direction);
-    marine_recoil(marine, direction, 14);
+    if (!fire || !weapon_try_fire(marine)) return;
+    if (marine.gear.weapon != FIST) weapon_noise(game, index);
+    SHOT(game, index, Scatter(game, marine));
 }
 
 // Shows where the charging railgun will strike.
@@ -231,6 +260,14 @@ void swarm_step(Game& game, size_t index, bool fire) {
     if (gear.salvo_left > 0 && gear.salvo_timer <= 0) swarm_missile_launch(game, marine);
 }
 
+void imploder_launch(Game& game, size_t index) {
+    Player& marine = game.players[index];
+    const Vec3 direction = view_direction(marine.yaw, marine.pitch);
+    projectile_fire(game, marine, ProjectileType::implosion, 22, direction);
+    weapon_noise(game, index);
+    marine_recoil(marine, direction, 70);
+}
+
 // Once begun the charge goes on by itself.
 void imploder_step(Game& game, size_t index, bool fire) {
     constexpr float RATE = 1.0f / 27;
@@ -247,6 +284,23 @@ void imploder_step(Game& game, size_t index, bool fire) {
     gear.charge = 0;
     if (weapon_try_fire(marine)) imploder_launch(game, index);
 }
+
+// What each weapon does in a tick in which it is in hand.
+struct WeaponStep {
+    WeaponSlot slot;
+    void (&step)(Game& game, size_t marine, bool fire);
+};
+constexpr auto WEAPON_STEPS = std::to_array<WeaponStep>({
+    {FIST,            plain_step<fist_strike>   },
+    {SHOTGUN,         plain_step<shotgun_fire>  },
+    {NAILGUN,         plain_step<nail_fire>     },
+    {ROCKET_LAUNCHER, plain_step<rocket_fire>   },
+    {LIGHTNING,       plain_step<lightning_fire>},
+    {RAILGUN,         railgun_step              },
+    {SWARM,           swarm_step                },
+    {IMPLODER,        imploder_step             },
+});
+static_assert(table_is_complete(WEAPON_STEPS, &WeaponStep::slot, WEAPONS));
 
 }  // namespace
 
@@ -274,6 +328,7 @@ Projectile marine_projectile(const Game& game, const Player& marine, ProjectileT
             .life = type == ProjectileType::implosion ? 1.6f : 5,
             .input_seq = game.harm.actor_input_seq,
             .owner = marine.id,
+            .weapon = game.harm.actor_weapon,
             .type = type,
             .from_marine = true,
             .predicted = game.is_predicted};
@@ -306,49 +361,7 @@ void weapon_load(Player& marine, size_t slot) {
     const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
     int& rounds = marine.gear.ammo[weapon.pool];
     rounds = std::min(rounds + weapon.found, AMMO_CAP[weapon.pool]);
-    marine.gear.owned |= uint8_t(1 << slot);
-}
-
-void weapon_fall_back(Player& marine) {
-    MarineGear& gear = marine.gear;
-    size_t slot = gear.weapon > FIST ? gear.weapon - 1 : size_t(FIST);
-    while (slot > FIST && !weapon_is_usable(marine, slot)) --slot;
-    if (slot == FIST) gear.owned |= 1 << FIST;
-    if (slot == FIST || !marine_is_downed(marine)) gear.weapon_wanted = slot;
-}
-
-bool weapon_try_fire(Player& marine) {
-    MarineGear& gear = marine.gear;
-    if (!weapon_is_ready(marine) || marine.state != IN_PLAY) return false;
-    const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[gear.weapon];
-    if (gear.ammo[weapon.pool] < weapon.per_shot) {
-        weapon_fall_back(marine);
-        return false;
-    }
-    gear.ammo[weapon.pool] -= weapon.per_shot;
-    hands_fire(gear);
-    return true;
-}
-
-void imploder_launch(Game& game, size_t index) {
-    Player& marine = game.players[index];
-    const Vec3 direction = view_direction(marine.yaw, marine.pitch);
-    projectile_fire(game, marine, ProjectileType::implosion, 22, direction);
-    weapon_noise(game, index);
-    marine_recoil(marine, direction, 70);
-}
-
-void player_fire_weapon(Game& game, size_t index, bool fire) {
-    switch (game.players[index].gear.weapon) {
-        case RAILGUN:
-            return railgun_step(game, index, fire);
-        case SWARM:
-            return swarm_step(game, index, fire);
-        case IMPLODER:
-            return imploder_step(game, index, fire);
-        default:
-            if (fire && weapon_try_fire(game.players[index])) plain_weapon_fire(game, index);
-    }
+    marine.gear.owned |= weapon_bit(slot);
 }
 
 void player_weapon_step(Game& game, size_t index, bool fire) {
@@ -358,7 +371,7 @@ void player_weapon_step(Game& game, size_t index, bool fire) {
     const Acting acting(
         game,
         {.marine = marine.id, .weapon = uint8_t(weapon), .input_seq = game.harm.actor_input_seq});
-    player_fire_weapon(game, index, fire);
+    WEAPON_STEPS[weapon].step(game, index, fire);
     // Missiles of the swarm are counted as they leave.
     const bool fired = marine.gear.fire_cooldown > cooldown && weapon != SWARM;
     if (fired) stats_add_shot(game, marine.id);

@@ -57,13 +57,6 @@ struct CellFaces {
     std::vector<Face> list{};
 };
 
-// A lift changes the faces of its own cell and of those around it.
-bool is_beside_lift(const Level& level, Cell cell) {
-    return std::ranges::any_of(level.lifts, [&](const MovingFloor& lift) {
-        return std::abs(lift.cx - cell.x) <= 1 && std::abs(lift.cz - cell.z) <= 1;
-    });
-}
-
 Vec3 corner_at(Cell cell, float height) {
     return {float(cell.x) * CELL_SIZE, height, float(cell.z) * CELL_SIZE};
 }

@@ -18,10 +18,6 @@ constexpr float DOWNED_DROP = 28;
 constexpr float SHAKE_LIMIT = 2.6f;
 
 // 1 at the place itself, 0 from `reach` on.
-float nearness(float distance, float reach) {
-    return std::max(1 - distance / reach, 0.0f);
-}
-
 // --- Shake: each kind of heavy thing adds its own ---
 
 float wrecks_shake(const Game& game, Vec3 eye) {

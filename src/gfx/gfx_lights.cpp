@@ -11,6 +11,7 @@
 #include "game/shots.h"
 #include "game/vaults.h"
 #include "gfx/gfx.h"
+#include "gfx/weapon_looks.h"
 #include "levels/world.h"
 
 namespace {
@@ -71,19 +72,6 @@ void muzzle_flashes_of_others(View& view, const Game& game, size_t local) {
     }
 }
 
-Vec3 own_flash_colour(size_t weapon) {
-    switch (weapon) {
-        case SHOTGUN:
-            return Vec3{1, 0.82f, 0.48f} * 1.5f;
-        case NAILGUN:
-            return Vec3{0.55f, 1, 0.55f} * 0.8f;
-        case ROCKET_LAUNCHER:
-            return Vec3{1, 0.6f, 0.3f} * 1.6f;
-        default:
-            return Vec3{0.45f, 0.85f, 1} * 1.4f;
-    }
-}
-
 void own_muzzle_flash(View& view, const Game& game, size_t local) {
     if (local >= game.players.size()) return;
     const Player& marine = game.players[local];
@@ -91,7 +79,7 @@ void own_muzzle_flash(View& view, const Game& game, size_t local) {
     const Vec2 ahead = heading_direction(marine.yaw) * 22;
     const float strength = std::min(marine.gear.flash_time / MUZZLE_FLASH_TIME, 1.0f);
     light_add(view, view.camera.eye + at_height(ahead, -6),
-              own_flash_colour(marine.gear.weapon) * strength, 300);
+              WEAPON_LOOKS[marine.gear.weapon].flash * strength, 300);
 }
 
 struct ShotLight {

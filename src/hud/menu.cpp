@@ -8,6 +8,7 @@
 #include "base/few.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "game/records.h"
 #include "levels/levels_texts.h"
 
 namespace {
@@ -148,6 +149,7 @@ constexpr auto PAGE_TEXTS = std::to_array<PageText>({
     {"ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
 });
 // clang-format on
+static_assert(WEAPONS == 8, "CONTROLS and the README name the keys of the weapons");
 
 // The numbers of a text that stand alone between blanks; other words are passed over.
 std::vector<uint32_t> numbers_in(std::string_view text) {

@@ -31,6 +31,7 @@ constexpr auto TIPS = std::to_array<std::string_view>({
     "WALKERS PLANT THEIR LEGS BEFORE THE BEAM - MOVE",
     "LOADERS PLAY DEAD AS CRATES - SHOOT THE CRATES",
 });
+static_assert(WEAPONS == 8, "a tip names the keys of the weapons");
 
 // --- The card
 

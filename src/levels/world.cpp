@@ -216,6 +216,12 @@ const MovingFloor* world_lift_at(const Level& level, Cell cell) {
     return lift == level.lifts.end() ? nullptr : &*lift;
 }
 
+bool is_beside_lift(const Level& level, Cell cell) {
+    return std::ranges::any_of(level.lifts, [&](const MovingFloor& lift) {
+        return std::abs(lift.cx - cell.x) <= 1 && std::abs(lift.cz - cell.z) <= 1;
+    });
+}
+
 const Door* world_door_at(const Level& level, Cell cell) {
     if (const CellLinks* links = links_of(level, cell))
         return links->door ? &level.doors[links->door - 1] : nullptr;

@@ -125,6 +125,9 @@ float pool_surface(const Pool& pool);
 // How far a foot at height `y` moves up or down to stand on the floor; 0 where it must not follow.
 float world_foot_floor_offset(const Level& level, float y, float x, float z);
 
+// In the cell of a lift or in one of the eight around it.
+bool is_beside_lift(const Level& level, Cell cell);
+
 // --- Cameras
 
 // The point nearest to the wanted one from which a camera can follow the body.

@@ -63,8 +63,10 @@ void marine_bytes(Bytes& bytes, auto& marine) {
     bytes.float32(marine.pitch);
     bytes.uint16(marine.health);
     bytes.uint16(marine.armour);
+    static_assert(WEAPONS <= 16, "a weapon travels in 4 bits");
     bytes.bits({4, 4}, marine.weapon, marine.hands);
     bytes.unorm8(marine.clip_progress);
+    static_assert(sizeof(marine.owned) == 1, "a WeaponSet travels in one byte");
     bytes.uint8(marine.owned);
     bytes.uint8(marine.locked_id);
     bytes.unorm8(marine.lock);

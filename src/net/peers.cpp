@@ -11,18 +11,17 @@ namespace {
 
 constexpr size_t LONGEST_NAME = 12;
 
-bool stays_in_name(char c) {
-    return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '.';
-}
-
 }  // namespace
+
+void player_name_type(std::string& name, char c) {
+    c = letter_upper(c);
+    const bool stays = (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '.';
+    if (stays && name.size() < LONGEST_NAME) name += c;
+}
 
 std::string player_name_clean(std::string_view text) {
     std::string name;
-    for (const char c : text) {
-        if (name.size() == LONGEST_NAME) break;
-        if (stays_in_name(letter_upper(c))) name += letter_upper(c);
-    }
+    for (const char c : text) player_name_type(name, c);
     return name.empty() ? "MARINE" : name;
 }
 

@@ -88,6 +88,9 @@ struct DepartedMarine {
 // MARINE when nothing remains.
 std::string player_name_clean(std::string_view text);
 
+// Adds a letter to a name, as far as it may stand there.
+void player_name_type(std::string& name, char c);
+
 NetHost net_host_new(std::string_view name, std::string_view build);
 
 // Delays the link's traffic when VANTRELL_NET_LAG asks for it.

@@ -76,6 +76,13 @@ constexpr auto HELD_KEYS = std::to_array<HeldKey>({
     {Key::v,         SDL_SCANCODE_V        },
     {Key::q,         SDL_SCANCODE_Q        },
 });
+static_assert(
+    [] {
+        KeySet found{};
+        for (const HeldKey& held : HELD_KEYS) found[size_t(held.key)] = true;
+        return std::ranges::count(found, false) == 2;  // the mouse buttons
+    }(),
+    "each key needs its place on the keyboard");
 
 }  // namespace
 

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "base/tables.h"
+
 // The window of the game, its keyboard and its mouse. Main thread only.
 
 // The keys and mouse buttons that the game knows, by their place on the keyboard: `w` is the key
@@ -22,7 +24,7 @@ enum class Key : uint8_t {
     mouse_left, mouse_right, f, plus, minus, v, q,
     // clang-format on
 };
-constexpr size_t KEY_COUNT = 42;
+constexpr size_t KEY_COUNT = ENUM_SIZE<Key>;
 using KeySet = std::array<bool, KEY_COUNT>;  // true while held, by Key
 
 struct Monitor {

@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "game/vaults.h"
+#include "gfx/weapon_looks.h"
 #include "levels/world.h"
 #include "render_scene/sprites_build.h"
 #include "scene/scene_lights.h"
@@ -33,10 +34,9 @@ void vault_beam_push(SpritePass& pass, const Vault& vault) {
 
 // The weapon in it shines through the glass, and more once it is open.
 void vault_glow_push(SpriteBuilder& out, const Vault& vault) {
-    const bool is_imploder = vault.weapon == IMPLODER;
-    const Vec3 colour = is_imploder ? Vec3{1, 0.36f, 0.72f} : WEAPON_COLOUR;
     const float light = vault_openness(vault);
-    glow_push(out, raised(vault.pos, 66), 12 + 20 * light, colour, 0.2f + light, MARK_FULL);
+    glow_push(out, raised(vault.pos, 66), 12 + 20 * light, WEAPON_LOOKS[vault.weapon].vault_glow,
+              0.2f + light, MARK_FULL);
 }
 
 // Weapons that lie in the sector, for a marine who has none of them.

@@ -17,10 +17,6 @@ float half_wave(float angle) {
     return 0.5f + 0.5f * std::sin(angle);
 }
 
-float fraction(float value) {
-    return value - std::floor(value);
-}
-
 float ground_distance(const Lamp& lamp, Vec2 at) {
     return length(ground(lamp.pos) - at);
 }

@@ -15,10 +15,6 @@
 
 constexpr float MARINE_SCALE = 0.7839721f;  // of its rig and of all that it carries
 
-constexpr Vec3 marine_feet(const Player& marine) {
-    return raised(marine.pos, -EYE_HEIGHT);
-}
-
 struct MarineFall {
     Vec3 position{};
     float yaw = 0;

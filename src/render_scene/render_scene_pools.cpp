@@ -33,10 +33,6 @@ Funnel funnel_of(const Pool& pool) {
 }
 
 // 1 over the hole, 0 from `reach` on.
-float nearness(float distance, float reach) {
-    return std::max(1 - distance / reach, 0.0f);
-}
-
 Vec3 surface_point(const Funnel& funnel, Vec2 at) {
     const float near = nearness(length(at - funnel.hole), funnel.radius);
     return at_height(at, funnel.surface - 46 * funnel.strength * near * near);

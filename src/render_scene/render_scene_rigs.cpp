@@ -20,11 +20,6 @@ std::optional<size_t> part_named(std::span<const RigPart> parts, std::string_vie
     return size_t(found - parts.begin());
 }
 
-bool hangs_on(const Rig& rig, std::optional<size_t> part, size_t carrier) {
-    while (part && *part != carrier) part = rig.parts[*part].parent;
-    return part.has_value();
-}
-
 }  // namespace
 
 uint32_t scene_push_posed_rig(SceneBuilder& builder, const Rig& rig, uint32_t layer,
@@ -60,7 +55,7 @@ std::vector<PartMatrix> weapon_attach_bones(const Rig& weapon, std::span<const R
     std::vector<PartMatrix> matrices = rig_pose_evaluate(weapon, {}, {});
     for (size_t i = 0; i < matrices.size(); ++i) {
         matrices[i] = held * matrices[i];
-        if (!hangs_on(weapon, i, *gun))
+        if (!rig_part_hangs_on(weapon, i, *gun))
             matrices[i] = {scaling(0), matrices[i] * weapon.parts[i].pivot};
     }
     return matrices;

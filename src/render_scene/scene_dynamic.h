@@ -102,19 +102,6 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
 
 // --- For its sections, each in a file of its own
 
-// By weapon slot.
-constexpr auto WEAPON_RIGS = std::to_array<std::string_view>({
-    "weapon_fist",
-    "weapon_shotgun",
-    "weapon_nailgun",
-    "weapon_rocket",
-    "weapon_lightning",
-    "weapon_railgun",
-    "weapon_swarm",
-    "weapon_imploder",
-});
-static_assert(WEAPON_RIGS.size() == WEAPONS);
-
 // By the kind of shoulder weapon.
 constexpr auto SHOULDER_RIGS =
     std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});

@@ -5,6 +5,7 @@
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "game/shoulder.h"
+#include "gfx/weapon_looks.h"
 #include "levels/world.h"
 #include "render_scene/scene_dynamic.h"
 
@@ -188,7 +189,7 @@ void fallen_draw(ScenePass& pass, const Player& marine, size_t number, MarineDra
         turn = {turn.r0 * MARINE_SCALE, turn.r1 * MARINE_SCALE, turn.r2 * MARINE_SCALE};
     fallen_push(pass, body, number, bones_of(parts), "doll");
 
-    const auto weapon = rig_index_by_name(pass.rigs, WEAPON_RIGS[marine.gear.weapon]);
+    const auto weapon = rig_index_by_name(pass.rigs, WEAPON_LOOKS[marine.gear.weapon].rig);
     const auto mount = rig_weapon_mount(rig);
     if (!weapon || !mount) return;
     const Rig& held = pass.rigs[*weapon].rig;
@@ -211,7 +212,7 @@ void marine_draw(ScenePass& pass, const Player& marine, size_t number) {
     marine_anim_update(entry.anim, marine, rig, level_floor_at(level, ground(marine.pos)),
                        pass.seconds);
 
-    const auto weapon = rig_index_by_name(pass.rigs, WEAPON_RIGS[marine.gear.weapon]);
+    const auto weapon = rig_index_by_name(pass.rigs, WEAPON_LOOKS[marine.gear.weapon].rig);
     const Vec3 target = marine_target(level, marine);
     const Vec3 muzzle = weapon ? muzzle_of(pass.rigs[*weapon].rig) : DEFAULT_MUZZLE;
     const MarineFigure figure{marine, rig, marine_stance(entry.anim, marine, rig, target, muzzle),

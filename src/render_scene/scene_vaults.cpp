@@ -5,24 +5,12 @@
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "game/vaults.h"
+#include "gfx/weapon_looks.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 #include "rigs/anim.h"
 
 namespace {
-
-// The vault of a weapon, by slot; the first two are in every marine's hands.
-constexpr auto VAULT_RIGS = std::to_array<std::string_view>({
-    "vault_swarm",
-    "vault_swarm",
-    "vault_nailgun",
-    "vault_rocket",
-    "vault_lightning",
-    "vault_railgun",
-    "vault_swarm",
-    "vault_imploder",
-});
-static_assert(VAULT_RIGS.size() == WEAPONS);
 
 struct VaultClip {
     std::string_view name;
@@ -51,11 +39,6 @@ float weapon_rise(const Vault& vault) {
     return 0.6f * clamp((vault.timer / VAULT_OPENING_TIME - 0.8f) / 0.2f, 0, 1);
 }
 
-bool hangs_on(const Rig& rig, std::optional<size_t> part, size_t carrier) {
-    while (part && *part != carrier) part = rig.parts[*part].parent;
-    return part.has_value();
-}
-
 // Poses the vault without the gun that its rig carries, and gives the gun's place.
 Vec3 push_vault(ScenePass& pass, const Vault& vault, size_t number, size_t rig) {
     const Rig& form = pass.rigs[rig].rig;
@@ -70,7 +53,7 @@ Vec3 push_vault(ScenePass& pass, const Vault& vault, size_t number, size_t rig) 
     const auto gun = rig_part(form, "gun");
     const Vec3 gun_point = gun ? bone_point(bones[*gun], form.part_centres[*gun]) : Vec3{0, 46, 0};
     for (size_t i = 0; gun && i < bones.size(); ++i)
-        if (hangs_on(form, i, *gun))
+        if (rig_part_hangs_on(form, i, *gun))
             bones[i] = bone_collapse_at_point(bones[i], form.part_centres[i]);
 
     const uint32_t inst = scene_push_instance(pass.out, bones, uint32_t(rig), place, vault.yaw);
@@ -107,7 +90,7 @@ uint64_t loose_content(const ScenePass& pass, std::string_view what, size_t numb
 
 void vault_weapon_draw(ScenePass& pass, const Vault& vault, size_t number, Vec3 from) {
     const float rise = weapon_rise(vault);
-    const auto rig = rig_index_by_name(pass.rigs, WEAPON_RIGS[vault.weapon]);
+    const auto rig = rig_index_by_name(pass.rigs, WEAPON_LOOKS[vault.weapon].rig);
     if (rise <= 0 || !rig) return;
     const float clock = pass.game.clock;
     const float eased = smooth(rise);
@@ -124,7 +107,7 @@ void gun_draw(ScenePass& pass, const GunSpot& gun, size_t number) {
     const Game& game = pass.game;
     const bool has_it = game.local_index < game.players.size() &&
                         marine_owns(game.players[game.local_index], gun.weapon);
-    const auto rig = rig_index_by_name(pass.rigs, WEAPON_RIGS[gun.weapon]);
+    const auto rig = rig_index_by_name(pass.rigs, WEAPON_LOOKS[gun.weapon].rig);
     if (has_it || !rig) return;
     const auto turn = float(number);
     const Vec3 place{gun.pos.x, gun.pos.y + 40 + 3.5f * std::sin(1.7f * game.clock + turn),
@@ -140,7 +123,7 @@ void gun_draw(ScenePass& pass, const GunSpot& gun, size_t number) {
 void scene_vaults(ScenePass& pass) {
     const Level& level = pass.game.level;
     for (size_t i = 0; i < level.vaults.size(); ++i) {
-        const auto rig = rig_index_by_name(pass.rigs, VAULT_RIGS[level.vaults[i].weapon]);
+        const auto rig = rig_index_by_name(pass.rigs, WEAPON_LOOKS[level.vaults[i].weapon].vault);
         if (!rig) continue;
         vault_weapon_draw(pass, level.vaults[i], i, push_vault(pass, level.vaults[i], i, *rig));
     }

@@ -5,6 +5,7 @@
 #include "base/few.h"
 #include "base/numbers.h"
 #include "game/shoulder.h"
+#include "gfx/weapon_looks.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 #include "rigs/anim.h"
@@ -137,7 +138,7 @@ void scene_weapons(ScenePass& pass) {
     if (!marine.alive) return;
 
     const WeaponSway& sway = pass.cache.sway;
-    if (const auto rig = rig_index_by_name(pass.rigs, WEAPON_RIGS[marine.gear.weapon])) {
+    if (const auto rig = rig_index_by_name(pass.rigs, WEAPON_LOOKS[marine.gear.weapon].rig)) {
         const ViewWeaponRequest weapon = weapon_in_hand(marine, sway);
         const AimTurn aim = aim_turn(pass.rigs[*rig].rig, weapon);
         pass.result.muzzle = scene_push_view_weapon(pass, *rig, weapon, aim);

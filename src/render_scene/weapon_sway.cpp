@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "gfx/weapon_looks.h"
 
 namespace {
 
@@ -17,14 +18,9 @@ constexpr std::array<float, 6> DAMPING{17, 17, 17, 14, 14, 14};
 // Where the weapon comes from when the marine enters play.
 constexpr std::array<float, 6> ENTRY{5.5f, 8, -2.5f, -0.35f, 1.05f, 0.45f};
 
-float recoil_strength(size_t weapon) {
-    constexpr std::array<float, 5> STRENGTH{0.4f, 1, 0.3f, 1.35f, 0.18f};
-    return weapon < STRENGTH.size() ? STRENGTH[weapon] : 1.6f;
-}
-
 void sway_kick(WeaponSway& sway, const Player& marine, float clock) {
     if (marine.gear.flash_time <= sway.flash_time + 0.01f) return;
-    const float k = recoil_strength(marine.gear.weapon);
+    const float k = WEAPON_LOOKS[marine.gear.weapon].kick;
     const float side = std::sin(37 * clock);
     sway.speed[0] += 2.5f * k * side;
     sway.speed[2] -= 26 * k;

@@ -9,11 +9,6 @@
 // them by itself, one after the other, and their speeds follow from where they end up. Offsets are
 // from a body's centre; they, pushes and turns are told along the axes of the world.
 
-// Length 1, or less for next to nothing.
-inline Vec3 unit_vector(Vec3 v) {
-    return v * (1 / std::max(length(v), 1e-6f));
-}
-
 // A turn as its axis, as long as the angle, and back.
 Vec3 rotation_vector(Quat turn);
 Quat rotation_by(Vec3 vector);

@@ -179,6 +179,9 @@ std::expected<Rig, std::string> rig_read(std::string_view text);
 // The part of that name.
 std::optional<size_t> rig_part(const Rig& rig, std::string_view name);
 
+// Whether the part is the carrier or hangs on it.
+bool rig_part_hangs_on(const Rig& rig, size_t part, size_t carrier);
+
 // The text of a rig as the forge made it, empty when there is none of that name.
 std::string_view rig_text_by_name(std::string_view name);
 

@@ -483,6 +483,12 @@ std::optional<size_t> rig_part(const Rig& rig, std::string_view name) {
     return size_t(found - rig.parts.begin());
 }
 
+bool rig_part_hangs_on(const Rig& rig, size_t part, size_t carrier) {
+    std::optional<size_t> at = part;
+    while (at && *at != carrier) at = rig.parts[*at].parent;
+    return at.has_value();
+}
+
 std::expected<Rig, std::string> rig_read(std::string_view text) {
     Reading in;
     std::vector<std::string_view> words;

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "base/numbers.h"
 #include "base/trig.h"
 #include "textures/noise.h"
 #include "textures/paint.h"
@@ -9,10 +10,6 @@ namespace {
 
 constexpr size_t WIDTH = 64;
 constexpr size_t HEIGHT = 128;
-
-float fraction(float value) {
-    return value - std::floor(value);
-}
 
 // A texel: u across and h down the picture, 0 to 1, and the wall's own noise there.
 struct Place {

@@ -34,7 +34,7 @@ void marines_place(Game& game) {
         marine.pos.z = marine.safe.z = middle.z + 40 * float(id / 2);
         marine.pos.y = level_floor_at(game.level, ground(marine.pos)) + EYE_HEIGHT;
         marine.state = IN_PLAY;
-        marine.gear.owned = 255;
+        marine.gear.owned = ALL_WEAPONS;
         game.players.push_back(marine);
     }
     game.cheat.no_harm = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gfx/weapon_looks.h"
 #include "show.h"
 #include "stage.h"
 
@@ -59,7 +60,7 @@ int hands_show(Words words) {
     std::vector<size_t> slots;
     for (size_t slot = 0; slot < WEAPONS; ++slot)
         if (words.size() == 1 || std::ranges::any_of(words.subspan(1), [&](const auto& word) {
-                return WEAPON_RIGS[slot].ends_with(word);
+                return WEAPON_LOOKS[slot].rig.ends_with(word);
             }))
             slots.push_back(slot);
     ModelStage stage = stage_open();

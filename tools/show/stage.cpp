@@ -82,7 +82,7 @@ ModelStage stage_open() {
     marine.pos = at_height(place, marine.pos.y);
     marine.pos.y = level_floor_at(game.level, place) + EYE_HEIGHT;
     marine.yaw = 0;
-    marine.gear.owned = 255;
+    marine.gear.owned = ALL_WEAPONS;
     std::ranges::copy(AMMO_CAP, marine.gear.ammo.begin());
     game.hud = {};
     stage.renderer = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
