@@ -92,7 +92,7 @@ TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
     Game game = game_from_map(MAP);
     View view = view_new();
     lamp_hang(game, map_spot(MAP, 'M'));
-    renderer_draw_frame(*renderer, view, game);
+    renderer_draw_frame(*renderer, look_state_new(), view, game);
 
     SceneBuilder& models = renderer->frame.models;
     const Vec3 lamp = renderer->frame.lights[0].pos;
@@ -137,7 +137,7 @@ TEST(Shadows, FollowADoorAndAreOnlyDrawnWhenItMoves) {
 
     const auto shown = [&](float openness) {
         game.level.doors[0].openness = openness;
-        renderer_draw_frame(*renderer, view, game);
+        renderer_draw_frame(*renderer, look_state_new(), view, game);
         return lit(*renderer, {beside, behind, beyond_the_wall});
     };
     EXPECT_EQ(shown(0), "*..");

@@ -54,11 +54,11 @@ bool panel_shows_set(const LookPanel& panel) {
            panel.row < HEAD_ROWS + FIRST_SHARED;
 }
 
-float dark_share_of(const Renderer& renderer) {
-    const LookPanel& panel = renderer.look_panel;
+float dark_share_choose(const LookPanel& panel, const Darkness& darkness) {
+    if (panel.open && panel.compare) return 0;
     if (panel_shows_set(panel)) return panel.edited;
     const LookValues& light = panel.look.light;
-    return is_on(light, LOOK_GLOOM) ? renderer.darkness.share * light[LOOK_GLOOM_POWER] / 100 : 0;
+    return is_on(light, LOOK_GLOOM) ? darkness.share * light[LOOK_GLOOM_POWER] / 100 : 0;
 }
 
 // Set 0 is the light one.
@@ -101,27 +101,25 @@ LookValues look_blend(const LookValues& light, const LookValues& dark, float sha
     return out;
 }
 
-FrameLook frame_look_choose(Renderer& renderer, const Level& level) {
-    LookPanel& panel = renderer.look_panel;
+FrameLook frame_look_choose(Renderer& renderer, const LookPanel& panel, const Level& level) {
     LookValues light = panel.look.light;
     LookValues dark = panel.look.dark;
-    panel.dark_share = dark_share_of(renderer);
+    const float dark_share = dark_share_choose(panel, renderer.darkness);
     if (panel.open && panel.compare) {
         light = look_bare_values();
         look_set_value(light, LOOK_ROWS, panel.look.light[LOOK_ROWS]);
         dark = light;
-        panel.dark_share = 0;
     }
     const uint32_t sector = look_sector(level);
     palette_update(renderer, 0, light, sector);
-    if (panel.dark_share > 0) palette_update(renderer, 1, dark, sector);
+    if (dark_share > 0) palette_update(renderer, 1, dark, sector);
     const auto amount = [](const LookValues& values) {
         return is_on(values, LOOK_PALETTE) ? values[LOOK_PALETTE_AMOUNT] / 100 : 0;
     };
     return {
-        .values = look_blend(light, dark, panel.dark_share),
+        .values = look_blend(light, dark, dark_share),
         .palette = {amount(light), light[LOOK_PALETTE_DITHER] / 100, amount(dark),
                     dark[LOOK_PALETTE_DITHER] / 100},
-        .dark_share = panel.dark_share
+        .dark_share = dark_share
     };
 }

@@ -57,8 +57,6 @@ struct SunCaster {
 };
 
 struct Renderer {
-    LookPanel look_panel{};  // the shell keeps it when all else fails
-    LookValues handed_on{};  // what others were last told of it
     RenderDevice card{};
     RenderPipelines pipelines{};
     RenderResources resources{};
@@ -106,11 +104,12 @@ void renderer_resize_if_needed(Renderer& renderer, int width, int height);
 // Makes everything anew whose size follows the window or the rows of the picture.
 void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height);
 
-// Draws the game and shows it. Does nothing once the card is lost.
-void renderer_draw_frame(Renderer& renderer, View& view, const Game& game);
+// Draws the game with that look, and the look panel if it is open, and shows it. Does nothing once
+// the card is lost.
+void renderer_draw_frame(Renderer& renderer, const LookPanel& panel, View& view, const Game& game);
 
 // Why the card cannot be used any more; the renderer then has to be made anew.
 std::optional<std::string> renderer_lost_reason(const Renderer& renderer);
 
 // "full", "light", "auto-light" or "auto-full", for reports.
-std::string_view renderer_quality_mode_name(const Renderer& renderer);
+std::string_view renderer_quality_mode_name(const Renderer& renderer, const LookValues& settings);

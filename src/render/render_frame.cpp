@@ -90,7 +90,7 @@ float two_tones(Renderer& renderer, const Game& game, const LookValues& look) {
 
 // The step of the running colours. Another speed goes on from where they are.
 float colours_run(Renderer& renderer, float clock, float speed) {
-    const float seconds = std::max(clock - std::exchange(renderer.flow_clock, clock), 0.0f);
+    const float seconds = clamp(clock - std::exchange(renderer.flow_clock, clock), 0, 0.5f);
     renderer.flow = std::fmod(renderer.flow + 0.09f * speed * seconds, 8.0f);
     return std::floor(renderer.flow);
 }

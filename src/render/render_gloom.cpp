@@ -51,7 +51,7 @@ void darkness_follow(Darkness& darkness, float wanted, const Game& game) {
 
 }  // namespace
 
-void render_gloom_update(Renderer& renderer, const Game& game) {
+void render_gloom_update(Renderer& renderer, const Game& game, float gloom_at) {
     LevelGpu& gpu = *renderer.level;
     std::vector<float> levels;
     for (size_t i = 0; i < game.level.lamps.size(); ++i) levels.push_back(light_level(game, i));
@@ -64,6 +64,5 @@ void render_gloom_update(Renderer& renderer, const Game& game) {
         darkness.light =
             light_around(game.level, gpu.lamps_of_cells, gpu.gloom, levels, ground(marine.pos));
     }
-    const float gloom_at = renderer.look_panel.look.light[LOOK_GLOOM_AT];
     darkness_follow(darkness, darkness_of(darkness.light, gloom_at), game);
 }

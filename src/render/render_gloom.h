@@ -14,5 +14,6 @@ struct Darkness {
     uint64_t sector = 0;  // the entry, at that moment
 };
 
-// Before each picture: bounced light follows the lamps, then the darkness the marine.
-void render_gloom_update(Renderer& renderer, const Game& game);
+// Before each picture: bounced light follows the lamps, then the darkness the marine. From
+// `gloom_at` percent of light down a place is dark.
+void render_gloom_update(Renderer& renderer, const Game& game, float gloom_at);

@@ -26,10 +26,11 @@ void page_upload(const Renderer& renderer) {
 
 }  // namespace
 
-void render_overlay_draw(Renderer& renderer, View& view, const Game& game) {
+void render_overlay_draw(Renderer& renderer, const LookPanel& panel, float dark_share, View& view,
+                         const Game& game) {
     page_fit(renderer.page, renderer.targets);
     std::ranges::fill(renderer.page.pixels, CLEAR);
     hud_draw_page(renderer.page, view, game);
-    if (renderer.look_panel.open) look_panel_draw(renderer.page, renderer.look_panel);
+    if (panel.open) look_panel_draw(renderer.page, panel, dark_share);
     page_upload(renderer);
 }

@@ -3,5 +3,5 @@
 #include "gfx/view.h"
 #include "render/style_panel.h"
 
-// Draws the look panel at the left edge of the page. The panel learns the size of the page.
-void look_panel_draw(Canvas& page, LookPanel& panel);
+// Draws the look panel at the left edge of the page, with the share of the dark set in the picture.
+void look_panel_draw(Canvas& page, const LookPanel& panel, float dark_share);

@@ -63,7 +63,7 @@ void first_picture() {
     auto renderer = renderer_create(1280, 720, 270);
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
     App app = app_new({.sector = 0}, {});
-    frame_step(app, {}, &renderer->look_panel, instant_now());
+    frame_step(app, {}, instant_now());
     offscreen_draw(*renderer, app.game);
     offscreen_read(*renderer);
     figure_print("start of the process to the first picture", process_age(), "s", "< 2");

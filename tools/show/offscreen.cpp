@@ -12,7 +12,8 @@ Renderer offscreen_open(uint32_t width, uint32_t height, uint32_t rows) {
 
 void offscreen_draw(Renderer& renderer, const Game& game) {
     static View view = view_new();  // goes on from picture to picture
-    renderer_draw_frame(renderer, view, game);
+    static const LookPanel look = look_state_new();
+    renderer_draw_frame(renderer, look, view, game);
 }
 
 void offscreen_hide_hands(Renderer& renderer) {
