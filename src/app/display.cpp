@@ -50,8 +50,13 @@ void lost_card_replace(Display& display) {
 
 void card_draw(Display& display, const LookPanel& look, View& view, const Game& game) {
     const WindowInput& size = window_input(*display.screen.window);
-    renderer_resize_if_needed(*display.renderer, size.width, size.height);
-    renderer_draw_frame(*display.renderer, look, view, game);
+    Renderer& renderer = *display.renderer;
+    renderer_resize_if_needed(renderer, size.width, size.height);
+    const FrameShape shape = renderer_begin_frame(renderer, look.look.light);
+    if (view.profiler.on) renderer.stamps_wanted = true;
+    frame_fill(display.frame, display.memory, view, game, look, shape);
+    renderer_draw_frame(renderer, display.frame);
+    if (view.profiler.on) stages_tell(renderer.times, view.profiler.stages);
     lost_card_replace(display);
 }
 

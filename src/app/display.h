@@ -7,6 +7,7 @@
 #include "app/screen.h"
 #include "gfx/view.h"
 #include "render/render.h"
+#include "render_scene/frame_fill.h"
 
 constexpr uint32_t MOST_LOST_CARDS = 3;
 
@@ -14,8 +15,10 @@ constexpr uint32_t MOST_LOST_CARDS = 3;
 struct Display {
     Screen screen{};
     std::optional<Renderer> renderer{};  // gone before its window is
-    bool cpu = false;                    // the player wants no card
-    uint32_t rows = 270;                 // of the card's picture, until the look tells another
+    Frame frame{};                       // that the card drew last
+    FrameMemory memory{};
+    bool cpu = false;     // the player wants no card
+    uint32_t rows = 270;  // of the card's picture, until the look tells another
     uint32_t lost_cards = 0;
 };
 

@@ -13,9 +13,9 @@
 #include "game/inputs.h"
 #include "gfx/view.h"
 #include "hud/menu.h"
+#include "hud/style_panel.h"
 #include "net/net.h"
 #include "platform/window.h"
-#include "render/style_panel.h"
 
 // The running game as the window and the benchmark own it, and its work for each picture.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 // Hands on what the look's light set says of sound, voices and the screen to those who read it in
 // the program's settings.

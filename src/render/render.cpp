@@ -4,9 +4,6 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "game/game.h"
-#include "gfx/frame_camera.h"
-#include "render/render_overlay.h"
 #include "render/render_passes.h"
 #include "render/render_skins.h"
 
@@ -96,6 +93,13 @@ std::vector<Inst> insts_in_sight(const SceneBuilder& models) {
     return insts;
 }
 
+// Filling the frame is part of the same stages.
+void fill_times_add(StageTimes& times, const FillTimes& filled) {
+    times.cpu[size_t(Stage::prep)] += filled.sector;
+    times.cpu[size_t(Stage::scene)] += filled.lists;
+    times.cpu[size_t(Stage::hud)] += filled.page;
+}
+
 }  // namespace
 
 std::expected<Renderer, std::string> renderer_create_for_window(const GameWindow& window, int width,
@@ -143,27 +147,29 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer, const Look
     }
 }
 
-void renderer_draw_frame(Renderer& renderer, const LookPanel& panel, View& view, const Game& game) {
+FrameShape renderer_begin_frame(Renderer& renderer, const LookValues& settings) {
+    if (!renderer_lost_reason(renderer)) {
+        if (renderer.stamps_wanted)
+            pass_stamps_read(renderer.stamps, renderer.card, renderer.times);
+        knobs_choose(renderer, settings);
+        rows_follow(renderer, settings);
+    }
+    const RenderTargets& targets = renderer.targets;
+    return {.aspect = float(targets.picture_width) / float(targets.picture_height),
+            .page_width = targets.page_width,
+            .page_height = targets.page_height,
+            .moving_shadows = renderer.knobs.moving_shadows};
+}
+
+void renderer_draw_frame(Renderer& renderer, Frame& frame) {
     if (renderer_lost_reason(renderer)) return;
     renderer.times.mark = instant_now();
-    if (renderer.stamps_wanted) pass_stamps_read(renderer.stamps, renderer.card, renderer.times);
-    const LookValues& settings = panel.look.light;
-    knobs_choose(renderer, settings);
-    if (view.profiler.on) renderer.stamps_wanted = true;
-    view.canvas.lights.clear();
-    view.visible_cells.clear();
-    view.aspect = float(renderer.targets.picture_width) / float(renderer.targets.picture_height);
-    if (game.predict.has_state && !game.players.empty()) frame_camera_choose(view, game);
-    rows_follow(renderer, settings);
-    render_level_update(renderer, game);
-    render_gloom_update(renderer, game, settings[LOOK_GLOOM_AT]);
-    const FrameLook look = frame_look_choose(renderer, panel, game.level);
+    render_level_update(renderer, frame.sector);
+    render_palettes_update(renderer, frame.look, frame.sector.look);
     stage_end(renderer.times, Stage::prep);
-    render_frame_prepare(renderer, view, game, look);
-    skins_paint(renderer.card, renderer.rigs, insts_in_sight(renderer.frame.models),
-                renderer.resources);
-    render_overlay_draw(renderer, panel, look.dark_share, view, game);
+    render_frame_prepare(renderer, frame);
+    skins_paint(renderer.card, renderer.rigs, insts_in_sight(frame.models), renderer.resources);
     stage_end(renderer.times, Stage::hud);
-    render_passes_draw(renderer);
-    if (view.profiler.on) stages_tell(renderer.times, view.profiler.stages);
+    fill_times_add(renderer.times, frame.times);
+    render_passes_draw(renderer, frame);
 }

@@ -64,8 +64,9 @@ void first_picture() {
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
     App app = app_new({.sector = 0}, {});
     frame_step(app, {}, instant_now());
-    offscreen_draw(*renderer, app.game);
-    offscreen_read(*renderer);
+    Offscreen screen{.renderer = std::move(*renderer)};
+    offscreen_draw(screen, app.game);
+    offscreen_read(screen);
     figure_print("start of the process to the first picture", process_age(), "s", "< 2");
     figure_print("  processors' time for it", clock_seconds(CLOCK_PROCESS_CPUTIME_ID), "s", "-");
 }

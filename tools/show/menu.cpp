@@ -5,8 +5,8 @@
 #include "gfx/view.h"
 #include "hud/menu.h"
 #include "hud/menu_page.h"
+#include "hud/style_panel_draw.h"
 #include "png.h"
-#include "render/style_panel_draw.h"
 #include "show.h"
 
 namespace {

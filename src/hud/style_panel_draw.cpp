@@ -1,4 +1,4 @@
-#include "render/style_panel_draw.h"
+#include "hud/style_panel_draw.h"
 
 #include <fmt/format.h>
 

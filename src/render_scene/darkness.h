@@ -3,7 +3,7 @@
 #include <cstdint>
 
 struct Game;
-struct Renderer;
+struct SectorScene;
 
 // How dark it is where the marine stands. It follows with a delay, as eyes do.
 struct Darkness {
@@ -14,6 +14,6 @@ struct Darkness {
     uint64_t sector = 0;  // the entry, at that moment
 };
 
-// Before each picture: bounced light follows the lamps, then the darkness the marine. From
-// `gloom_at` percent of light down a place is dark.
-void render_gloom_update(Renderer& renderer, const Game& game, float gloom_at);
+// Before each picture. From `gloom_at` percent of light down a place is dark.
+void darkness_follow(Darkness& darkness, const Game& game, const SectorScene& sector,
+                     float gloom_at);

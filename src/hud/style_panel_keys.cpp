@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 namespace {
 
