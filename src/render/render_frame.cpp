@@ -219,6 +219,15 @@ void list_upload(const RenderDevice& card, gpu::Buffer buffer, const std::vector
                             count * sizeof(Record));
 }
 
+void lights_by_cell_upload(const Renderer& renderer) {
+    const LevelGpu& level = *renderer.level;
+    const std::span<const Light> lights = renderer.frame.lights;
+    const auto& [key, width, height, lamps] = level.identity;
+    const std::vector<uint32_t> lists = lights_by_cell(
+        lights.first(std::min(lights.size(), level.light_limit)), lamps + 1, width, height);
+    list_upload(renderer.card, level.moving_lights, lists, lists.size());
+}
+
 void sprites_upload(Renderer& renderer) {
     const SpriteBuilder& sprites = renderer.frame.sprites;
     size_t filled = 0;
@@ -252,6 +261,7 @@ void render_frame_send(Renderer& renderer) {
                   [&frame](const DrawItem& item) { return !item_fits(frame.models, item); });
     gpu::queue_write_buffer(card.queue, to.frame, 0, &frame.uniform, sizeof frame.uniform);
     list_upload(card, renderer.level->lights, frame.lights, renderer.level->light_limit);
+    if (card.software) lights_by_cell_upload(renderer);
     list_upload(card, to.insts, frame.models.insts, INST_LIMIT);
     list_upload(card, to.bones, frame.models.bones, BONE_LIMIT);
     list_upload(card, to.model_vertices, frame.models.vertices, MODEL_VERTEX_LIMIT);
