@@ -9,10 +9,11 @@
 #include "base/vectors.h"
 #include "render_scene/frame_lights.h"
 
+struct Frame;
 struct Renderer;
 
 // The few lights that the air scatters, and their count, for the shader.
-void render_air_lights_choose(Renderer& renderer);
+void render_air_lights_choose(Renderer& renderer, const Frame& frame);
 
 // By cell the place and the length of a list, then the lists: which of the lights from `first` on
 // reach anything in it. What lies beyond the sector belongs to its outermost cells.
