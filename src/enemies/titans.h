@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/few.h"
+#include "base/tables.h"
 #include "base/vectors.h"
 #include "levels/levels.h"
 #include "rigs/rig.h"
@@ -31,7 +32,7 @@ enum class TitanPhase : uint8_t {
 };
 enum class VolleyKind : uint8_t { bolts, shells, seekers, stomp };
 
-constexpr size_t TITAN_KINDS = 5;
+constexpr size_t TITAN_KINDS = ENUM_SIZE<TitanKind>;
 
 // When the core can be hit.
 enum class TitanCore : uint8_t { always, around_beam, while_open, herald };

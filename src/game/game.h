@@ -166,7 +166,7 @@ struct Game {
     Level level{};
     // The content of the process, shared by every game.
     std::span<const Model> models{};  // 0..3 marines, 4..43 ten groups of four frames, 44..50
-                                      // props, 51..55 weapons
+                                      // props, from 51 on weapons
     std::span<const NamedRig> rigs{};
     std::vector<SkyStar> stars{};
 

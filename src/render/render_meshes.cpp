@@ -90,7 +90,7 @@ void models_upload(MeshCache& cache, const RenderDevice& card) {
     constexpr Group GROUPS[] = {
         {MeshKind::prop,   44, 7},
         {MeshKind::marine, 0,  4},
-        {MeshKind::weapon, 51, 5},
+        {MeshKind::weapon, 51, WEAPONS},
     };
     const std::span<const Model> models = models_shared();
     for (const auto& [kind, first, count] : GROUPS) {
