@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/play.h"
+#include "game/settings.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ struct TestRun {
 
     FrameOutput step(double seconds, FrameInput input = {.active = true}) {
         now = instant_after(now, seconds);
-        FrameOutput out = frame_step(app, std::move(input), nullptr, now);
+        FrameOutput out = frame_step(app, std::move(input), now);
         ticks += app.view.profiler.ticks;
         return out;
     }
@@ -99,19 +100,39 @@ TEST(FrameStep, AKeyThatIsStillHeldInTheNewWindowDoesNotSwitchBack) {
 }
 
 TEST(FrameStep, WhoPlaysAloneChoosesThePace) {
-    LookPanel look;
-    look_state_init(look);
-    look.look.light[LOOK_PACE] = 120;
     const auto pace = [&](decltype(Net::role) role, size_t marines) {
         TestRun run;
         run.app.net.role = std::move(role);
         run.app.game.players.resize(marines);
-        frame_step(run.app, {}, &look, run.now);
+        run.app.look.look.light[LOOK_PACE] = 120;
+        run.step(0.001);
         return run.app.game.pace;
     };
     EXPECT_FLOAT_EQ(pace(Solo{}, 1), 1.2f);
     EXPECT_FLOAT_EQ(pace(NetHost{}, 2), USUAL_PACE);
     EXPECT_FLOAT_EQ(pace(NetClient{}, 1), USUAL_PACE);
+}
+
+TEST(FrameStep, TheSettingsReachEverybodyFromTheFirstFrameOn) {
+    VOICE_SETTINGS.write({});
+    AUDIO_SETTINGS.write({});
+    TestRun run;
+    LookValues& values = run.app.look.look.light;
+    for (const LookIndex off : {LOOK_VOICE, LOOK_VOICE_VOLUME, LOOK_VOLUME}) values[off] = 0;
+    run.step(0.001);
+    EXPECT_EQ(VOICE_SETTINGS.read(), (VoiceSettings{.volume = 0, .on = false}));
+    EXPECT_EQ(AUDIO_SETTINGS.read(), (AudioSettings{.volume = 0}));
+    values = look_state_new().look.light;
+    values[LOOK_VOICE_MIC] = 2;
+    values[LOOK_VOICE_MUTE_3] = 1;
+    values[LOOK_FOV] = 90;
+    run.step(0.001);
+    EXPECT_EQ(VOICE_SETTINGS.read(), (VoiceSettings{
+                                         .mutes = {0, 0, 0, 1},
+                                           .microphone = 2
+    }));
+    EXPECT_EQ(AUDIO_SETTINGS.read(), AudioSettings{});
+    EXPECT_EQ(std::exchange(SCREEN_SETTINGS, {}).fov, 90u);
 }
 
 TEST(FrameStep, WhoComesToTheSecondCycleHasEveryWeapon) {

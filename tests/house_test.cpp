@@ -23,12 +23,14 @@ const std::vector<std::set<std::string>> ROWS = {
 };
 constexpr size_t PLATFORM_ROW = 3;
 
+// Who draws a frame knows no game, not even its records.
+const std::set<std::string> SIMULATION = ROWS[2];
+
 // Headers with nothing but shared records are open to everybody.
 const std::set<std::string> RECORDS = {
     "levels/levels.h",      "game/player.h",    "enemies/machine.h", "game/records.h",
     "game/game.h",          "game/inputs.h",    "game/snapshot.h",   "game/settings.h",
     "enemies/spine.h",      "enemies/titans.h", "enemies/kinds.h",
-    "render/style_panel.h",  // the look's settings, which the menu shows as well
 };
 
 size_t row_of(const std::string& folder) {
@@ -40,6 +42,7 @@ size_t row_of(const std::string& folder) {
 
 bool may_include(const std::string& folder, const std::string& header) {
     const std::string other = header.substr(0, header.find('/'));
+    if (folder == "render" && SIMULATION.contains(other)) return false;
     if (folder == other || RECORDS.contains(header)) return true;
     if (folder == "platform") return other == "base";
     return (other == "platform" ? PLATFORM_ROW : row_of(other)) <= row_of(folder);

@@ -18,16 +18,16 @@ struct TestTitle {
     Instant now = app.last_frame;
 
     TestTitle() { step({.active = true}); }
-    FrameOutput press(Key key, const std::string& typed = "", LookPanel* look = nullptr) {
+    FrameOutput press(Key key, const std::string& typed = "") {
         FrameInput input{.typed = typed, .active = true};
         input.actions[size_t(key)] = true;
-        FrameOutput out = step(input, look);
-        step({.active = true}, look);
+        FrameOutput out = step(input);
+        step({.active = true});
         return out;
     }
-    FrameOutput step(const FrameInput& input, LookPanel* look = nullptr) {
+    FrameOutput step(const FrameInput& input) {
         now = instant_after(now, 0.001);
-        return frame_step(app, input, look, now);
+        return frame_step(app, input, now);
     }
     std::string chosen() const {
         const MenuView& view = app.view.menu_view.value();
@@ -138,11 +138,11 @@ TEST(Menu, EscapeAndEnterGoOnWithAFightWhereverTheHiddenMouseHasWandered) {
 }
 
 TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
-    LookPanel look;
-    look_state_init(look);
+    TestTitle title;
+    title.app.has_card = true;
+    LookPanel& look = title.app.look;
     look.row = LOOK_FIRST_SETTING;
     const Look before = look.look;
-    TestTitle title;
     title.enter("SETTINGS");
     while (!title.chosen().starts_with("LOOK")) title.press(Key::down);
     // Held for a second, the key or the button that opens it would act again and again.
@@ -151,19 +151,19 @@ TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
         for (const Key key : keys) input.actions[size_t(key)] = true;
         for (int i = 0; i < 100; ++i) {
             title.now = instant_after(title.now, 0.01);
-            frame_step(title.app, input, &look, title.now);
+            frame_step(title.app, input, title.now);
         }
         EXPECT_TRUE(look.open);
         EXPECT_EQ(look.look, before);
         EXPECT_EQ(look.row, LOOK_FIRST_SETTING);
-        title.step({.active = true}, &look);
+        title.step({.active = true});
     };
     hold({Key::enter});
-    title.press(Key::f2, "", &look);
+    title.press(Key::f2);
     title.press(Key::escape);
     title.enter("NEW GAME");
     hold({Key::f2, Key::space, Key::mouse_left});  // in a jump, firing
-    title.press(Key::enter, "", &look);
+    title.press(Key::enter);
     EXPECT_NE(look.look, before);
 }
 
@@ -181,32 +181,31 @@ TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
 
 TEST(Menu, SettingsAreChangedAndSaved) {
     const TemporaryFolder folder;
-    LookPanel look;
-    look_state_load(look, folder.path / "style.txt", {});
     TestTitle title;
+    title.app.look = look_state_load(folder.path / "style.txt", {});
     title.enter("SETTINGS");
     title.enter("SOUND");
-    title.press(Key::down, "", &look);
-    title.press(Key::left, "", &look);
+    title.press(Key::down);
+    title.press(Key::left);
     EXPECT_EQ(title.chosen(), "EFFECTS   -  90%  +");
     EXPECT_EQ(look_load_file(folder.path / "style.txt").light[LOOK_EFFECTS], 90);
 
     // A click on the right half of the item above.
     FrameInput click{.width = 1280, .height = 800, .mouse = Vec2(700, 330), .active = true};
     click.actions[size_t(Key::mouse_left)] = true;
-    title.step(click, &look);
+    title.step(click);
     EXPECT_EQ(title.chosen(), "MUSIC   -  110%  +");
     title.press(Key::escape);
     EXPECT_EQ(title.chosen(), "SOUND");
 }
 
 TEST(Menu, HasTheKeysAgainWhenTheGraphicsCardIsLostUnderTheLookPanel) {
-    LookPanel look;
-    look_state_init(look);
     TestTitle title;
-    title.press(Key::f2, "", &look);
-    title.press(Key::down, "", &look);
+    title.app.has_card = true;
+    title.press(Key::f2);
+    title.press(Key::down);
     EXPECT_EQ(title.chosen(), "NEW GAME");
+    title.app.has_card = false;
     title.step({.active = true});
     title.press(Key::down);
     EXPECT_EQ(title.chosen(), "CONTINUE");

@@ -71,6 +71,23 @@ TEST(Options, TheRoleFollowsFromAllWordsTogether) {
     }
 }
 
+TEST(Options, TheEnvironmentSlowsAConnection) {
+    const std::tuple<const char*, float, float> cases[] = {
+        {"120",      120,   0 },
+        {" 100, 30", 100,   30},
+        {"0,40,9",   0,     40},
+        {"-50,x",    0,     0 },
+        {"abc,40",   0,     0 },
+        {"1e9",      60000, 0 },
+    };
+    for (const auto& [text, round_trip, jitter] : cases) {
+        setenv("VANTRELL_NET_LAG", text, 1);
+        const NetLag lag = switches_read().lag;
+        EXPECT_EQ(std::pair(lag.round_trip, lag.jitter), std::pair(round_trip, jitter)) << text;
+    }
+    unsetenv("VANTRELL_NET_LAG");
+}
+
 TEST(Options, TheNameComesFromTheEnvironmentAtLast) {
     setenv("USERNAME", "abc", 1);
     setenv("VANTRELL_NAME", "  ", 1);

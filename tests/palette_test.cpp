@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "render/frame_look.h"
+#include "render_scene/frame_look.h"
 
 TEST(Palette, HasTheColoursAskedFor) {
     for (auto [asked, given] : {

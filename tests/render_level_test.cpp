@@ -36,13 +36,16 @@ TEST(RenderLevel, IsLoadedOncePerSector) {
     game.level.floor.resize(9, 0);
     game.level.ceil.resize(9, 160);
     game.level.lamps.push_back({.pos = Vec3(96, 150, 96), .colour = Vec3(1), .range = 300});
-    render_level_update(*renderer, game);
-    const gpu::Buffer vertices = renderer->level->vertices;
-    render_level_update(*renderer, game);
-    EXPECT_EQ(renderer->level->vertices, vertices);
+    SectorScene sector;
+    const auto vertices = [&] {
+        sector_scene_follow(sector, game);
+        render_level_update(*renderer, sector);
+        return gpu::Buffer(renderer->level->vertices);
+    };
+    const gpu::Buffer first = vertices();
+    EXPECT_EQ(vertices(), first);
     game.level.index = 1;
-    render_level_update(*renderer, game);
-    EXPECT_EQ(renderer->level->identity.key, 1);
+    EXPECT_NE(vertices(), first);
     gpu::instance_process_events(renderer->card.instance);
     EXPECT_EQ(renderer_lost_reason(*renderer).value_or(""), "");
 }

@@ -69,10 +69,27 @@ TEST(SectorCard, LaterCyclesAreAnnounced) {
     }
 }
 
-TEST(SectorCard, TheGoalNamesAGiantOnlyWhereOneStands) {
-    Game game = game_from_map("M..g");
-    game.level.brief.clear();
-    EXPECT_EQ(sector_card_build(game).goal, "FIND THE WAY TO THE PORTAL");
-    game.machines[0].kind = MachineKind::boss_overlord;
-    EXPECT_EQ(sector_card_build(game).goal, "DESTROY THE OVERLORD - THE PORTAL OPENS");
+TEST(SectorCard, TheGoalIsWhatTheSectorAsksFor) {
+    struct Case {
+        size_t halls;  // held by a warden each
+        const char* brief;
+        bool has_giant;
+        const char* goal;
+    };
+    const Case cases[] = {
+        {0, "",               false, "FIND THE WAY TO THE PORTAL"                              },
+        {0, "",               true,  "DESTROY THE OVERLORD - THE PORTAL OPENS"                 },
+        {0, "DRAIN THE SUMP", true,  "DRAIN THE SUMP"                                          },
+        {1, "DRAIN THE SUMP", true,  "DRAIN THE SUMP"                                          },
+        {2, "DRAIN THE SUMP", true,  "BREAK THE 2 WARDENS HALL BY HALL - THEN THE OVERLORD"    },
+        {2, "",               false, "BREAK THE 2 WARDENS HALL BY HALL - THEN REACH THE PORTAL"},
+    };
+    for (const auto& [halls, brief, has_giant, goal] : cases) {
+        Game game = game_from_map("M..g");
+        if (has_giant) game.machines[0].kind = MachineKind::boss_overlord;
+        game.level.brief = brief;
+        // A titan can be a warden too.
+        game.level.doors.assign(halls, Door{.wardens = {FIRST_TITAN_WARDEN}});
+        EXPECT_EQ(sector_card_build(game).goal, goal);
+    }
 }

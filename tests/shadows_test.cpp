@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "render/render.h"
+#include "levels/world.h"
+#include "offscreen.h"
 #include "render/render_shadows.h"
 #include "render/shader_text.h"
 #include "small_game.h"
@@ -88,14 +89,14 @@ TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
     auto renderer = renderer_create(64, 64, 64);
     if (!renderer) GTEST_SKIP() << renderer.error();
     renderer->knobs = KNOBS_FULL;
+    Offscreen screen{.renderer = std::move(*renderer)};
     constexpr std::string_view MAP = "...../...../..M../...../.....";
     Game game = game_from_map(MAP);
-    View view = view_new();
     lamp_hang(game, map_spot(MAP, 'M'));
-    renderer_draw_frame(*renderer, view, game);
+    offscreen_draw(screen, game);
 
-    SceneBuilder& models = renderer->frame.models;
-    const Vec3 lamp = renderer->frame.lights[0].pos;
+    SceneBuilder& models = screen.frame.models;
+    const Vec3 lamp = screen.frame.lights[0].pos;
     std::vector<Vec3> points;
     models.draws.clear();
     for (size_t side = 0; side < 6; ++side) {
@@ -112,23 +113,23 @@ TEST(Shadows, LieBehindWhatThrowsThemThroughAllSixWindows) {
             points.push_back(lamp + 50 * to);
         }
     }
-    render_frame_send(*renderer);
-    render_shadows_prepare(*renderer, view.visible_cells);
+    render_frame_send(screen.renderer, screen.frame);
+    render_shadows_prepare(screen.renderer, screen.frame);
     const gpu::Held<gpu::CommandEncoder> encoder =
-        gpu::device_create_command_encoder(renderer->card.device, {});
-    render_shadows_draw(*renderer, encoder);
-    submit(renderer->card, encoder);
-    EXPECT_EQ(lit(*renderer, points), ".***.***.***.***.***.***");
-    EXPECT_EQ(renderer_lost_reason(*renderer).value_or(""), "");
+        gpu::device_create_command_encoder(screen.renderer.card.device, {});
+    render_shadows_draw(screen.renderer, encoder, screen.frame);
+    submit(screen.renderer.card, encoder);
+    EXPECT_EQ(lit(screen.renderer, points), ".***.***.***.***.***.***");
+    EXPECT_EQ(renderer_lost_reason(screen.renderer).value_or(""), "");
 }
 
 TEST(Shadows, FollowADoorAndAreOnlyDrawnWhenItMoves) {
     auto renderer = renderer_create(64, 64, 64);
     if (!renderer) GTEST_SKIP() << renderer.error();
     renderer->knobs = KNOBS_FULL;
+    Offscreen screen{.renderer = std::move(*renderer)};
     constexpr std::string_view MAP = "#######/#..#..#/#.M+..#/#..#..#/#######";
     Game game = game_from_map(MAP);
-    View view = view_new();
     const Vec2 lamp = map_spot(MAP, 'M');
     lamp_hang(game, lamp);
     const Vec3 beside{lamp.x, 50, lamp.z + 64};
@@ -137,13 +138,38 @@ TEST(Shadows, FollowADoorAndAreOnlyDrawnWhenItMoves) {
 
     const auto shown = [&](float openness) {
         game.level.doors[0].openness = openness;
-        renderer_draw_frame(*renderer, view, game);
-        return lit(*renderer, {beside, behind, beyond_the_wall});
+        offscreen_draw(screen, game);
+        return lit(screen.renderer, {beside, behind, beyond_the_wall});
     };
     EXPECT_EQ(shown(0), "*..");
     EXPECT_EQ(shown(1), "**.");
-    EXPECT_FALSE(renderer->frame.shadows.faces.empty());
+    EXPECT_FALSE(screen.renderer.drawing.shadows.faces.empty());
     EXPECT_EQ(shown(1), "**.");
-    EXPECT_TRUE(renderer->frame.shadows.faces.empty());
+    EXPECT_TRUE(screen.renderer.drawing.shadows.faces.empty());
     EXPECT_EQ(shown(0), "*..");
+}
+
+TEST(Shadows, FollowALift) {
+    auto renderer = renderer_create(64, 64, 64);
+    if (!renderer) GTEST_SKIP() << renderer.error();
+    renderer->knobs = KNOBS_FULL;
+    Offscreen screen{.renderer = std::move(*renderer)};
+    constexpr std::string_view MAP = "......./......./.M...../......./.......";
+    Game game = game_from_map(MAP);
+    const Vec2 lamp = map_spot(MAP, 'M');
+    lamp_hang(game, lamp);
+    const Cell cell = world_cell_at({lamp.x + 64, lamp.z});
+    game.level.lifts.push_back({.cx = cell.x, .cz = cell.z, .to = 140});
+    level_link_cells(game.level);
+    const Vec3 beside{lamp.x, 50, lamp.z + 64};
+    const Vec3 behind{lamp.x + 160, 50, lamp.z};
+    for (const auto& [travel, light] : {
+             std::pair{0.0f, "**"},
+             {1.0f, "*."},
+             {0.0f, "**"}
+    }) {
+        game.level.lifts[0].t = travel;
+        offscreen_draw(screen, game);
+        EXPECT_EQ(lit(screen.renderer, {beside, behind}), light) << travel;
+    }
 }

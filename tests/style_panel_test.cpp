@@ -1,4 +1,4 @@
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -38,8 +38,7 @@ TEST(StylePanel, ValuesStayInRangeAndOnTheirGrid) {
 TEST(StylePanel, TheFileComesBackAndSurvivesDamage) {
     const TemporaryFolder folder;
     const auto path = folder.path / "deep" / "style.txt";
-    LookPanel panel;
-    look_state_load(panel, path, 300);
+    LookPanel panel = look_state_load(path, 300);
     EXPECT_EQ(panel.look.light[LOOK_ROWS], 300);
     EXPECT_EQ(panel.preset_dark, 3);
 
@@ -81,8 +80,7 @@ TEST(StylePanel, AFailedSaveIsTriedAgain) {
     const TemporaryFolder folder;
     const auto blocked = folder.path / "style.txt";
     std::filesystem::create_directory(blocked);
-    LookPanel panel;
-    look_state_load(panel, blocked, {});
+    LookPanel panel = look_state_load(blocked, {});
     panel.dirty = true;
     testing::internal::CaptureStdout();
     look_save_file(panel);
@@ -96,8 +94,7 @@ TEST(StylePanel, AFailedSaveIsTriedAgain) {
 }
 
 TEST(StylePanel, KeysChangeTheRowThatIsChosen) {
-    LookPanel panel;
-    look_state_init(panel);
+    LookPanel panel = look_state_new();
     const auto press = [&](std::initializer_list<LookKey> keys) {
         for (const LookKey key : keys) look_panel_handle_keys(panel, key, false);
     };

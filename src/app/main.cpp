@@ -9,19 +9,6 @@
 #include "platform/system.h"
 #include "report/crash_note.h"
 
-namespace {
-
-GameSwitches switches_read() {
-    const auto is_on = [](const char* name, const char* usual) {
-        return environment(name).value_or(usual) != "0";
-    };
-    return {.predict = is_on("VANTRELL_PREDICT", "1"),
-            .predict_log = is_on("VANTRELL_PRED_LOG", "0"),
-            .titans = !is_on("VANTRELL_NO_TITANS", "0")};
-}
-
-}  // namespace
-
 int main(int count, char** arguments) {
     crash_note_install();
     GAME_SWITCHES = switches_read();

@@ -153,6 +153,20 @@ std::string default_name() {
     return fmt::format("MARINE-{}", fnv_32(login) % 900 + 100);
 }
 
+// "100, 30": the round trip and what it varies by. Without the first there is neither.
+NetLag lag_read(std::string_view text) {
+    constexpr float LONGEST = 60000;
+    const auto pieces = text_split(text, ',');
+    const auto milliseconds = [&](size_t piece) -> std::optional<float> {
+        if (piece >= pieces.size()) return {};
+        const auto number = text_number<float>(text_trim(pieces[piece]));
+        return number ? std::optional(std::clamp(*number, 0.0f, LONGEST)) : std::nullopt;
+    };
+    const auto round_trip = milliseconds(0);
+    if (!round_trip) return {};
+    return {.round_trip = *round_trip, .jitter = milliseconds(1).value_or(0)};
+}
+
 }  // namespace
 
 LaunchOptions options_read(std::span<const std::string_view> words) {
@@ -164,4 +178,20 @@ LaunchOptions options_read(std::span<const std::string_view> words) {
     in.options.role = role_choose(in);
     if (!in.options.name_given) in.options.player_name = default_name();
     return in.options;
+}
+
+GameSwitches switches_read() {
+    const auto value = [](const char* name) { return environment(name).value_or(""); };
+    const auto is_set = [](const char* name) { return environment(name).value_or("0") != "0"; };
+    return {
+        .predict = value("VANTRELL_PREDICT") != "0",
+        .predict_log = is_set("VANTRELL_PRED_LOG"),
+        .titans = !is_set("VANTRELL_NO_TITANS"),
+        .voice_is_a_tone = value("VANTRELL_VOICE_FEED") == "tone",
+        .lag = lag_read(value("VANTRELL_NET_LAG")),
+        .reports = {.host = value("VANTRELL_PULSE_HOST"),
+                    .allowed = value("VANTRELL_PULSE") != "0",
+                    .also_muted = value("VANTRELL_PULSE") == "1",
+                    .from_a_maker = value("VANTRELL_PULSE_ME") == "1"},
+    };
 }

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "game/settings.h"
 #include "platform/udp.h"
 
 // How a run meets the network.
@@ -55,3 +56,6 @@ struct LaunchOptions {
 // Understands the words behind the program's name. Unknown words and wrong values do nothing; later
 // words win over earlier ones. The name comes from the environment when no word gives one.
 LaunchOptions options_read(std::span<const std::string_view> words);
+
+// What the environment asks for. A value that cannot be read does nothing.
+GameSwitches switches_read();

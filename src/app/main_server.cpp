@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/play.h"
+#include "game/settings.h"
 #include "net/net_status.h"
 #include "net/predict.h"
 #include "platform/system.h"
@@ -62,7 +63,7 @@ Server server_new(const LaunchOptions& options) {
     server.game = run_game_new(server.net, options.sector);
     server.game.ready_up.enabled = false;  // nobody sits here to get ready
     if (options.bot) server.bot = BotState{.rng = BOT_SEED};
-    server.net.talk.held = environment("VANTRELL_VOICE_FEED") == "tone";
+    server.net.talk.held = GAME_SWITCHES.voice_is_a_tone;
     return server;
 }
 

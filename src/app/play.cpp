@@ -52,12 +52,6 @@ uint32_t random_start() {
     return uint32_t(std::chrono::nanoseconds(since_1970).count() % 1'000'000'000);
 }
 
-LookValues look_start_values() {
-    Look look;
-    look_default_sets(look);
-    return look.light;
-}
-
 // The first thing that somebody without a name sees.
 void name_entry_open(MenuState& menu) {
     const auto items = menu_build_items(menu);
@@ -126,7 +120,6 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
     App app;
     app.menu.name = player_name_choose(options, saved);
     app.menu.progress = saved.progress;
-    app.menu.look_values = look_start_values();
     app.zoom = saved.zoom;
     app.launch_role = options.role;
     app.speed = options.speed;

@@ -13,9 +13,9 @@
 #include "game/inputs.h"
 #include "gfx/view.h"
 #include "hud/menu.h"
+#include "hud/style_panel.h"
 #include "net/net.h"
 #include "platform/window.h"
-#include "render/style_panel.h"
 
 // The running game as the window and the benchmark own it, and its work for each picture.
 
@@ -59,13 +59,14 @@ struct KeyLatch {
 struct App {
     Game game{};
     View view = view_new();
+    LookPanel look = look_state_new();  // all settings of the player
+    bool has_card = false;              // that draws; without one there is no look panel
     Net net{};
     MenuState menu{};
     NetRole launch_role{};               // for later runs
     float speed = 1;                     // factor of the game's time
     bool title = false;                  // the run began with the title: there is a menu
     bool arena = false;                  // the proving ground
-    bool panel_open = false;             // the look panel
     std::optional<BotState> demo_bot{};  // plays behind the title until somebody starts a run
     float demo_clock = 0;
     uint32_t demo_random = 0;
@@ -121,5 +122,4 @@ void demo_restart(App& app);
 
 // Everything that the game does between two pictures: keys, network, and as many ticks as the time
 // since the last call asks for. `now` never runs backwards.
-// Without a look panel, as with the software picture, mouse and look are as they were made.
-FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now);
+FrameOutput frame_step(App& app, FrameInput input, Instant now);

@@ -11,6 +11,7 @@
 #include "app/play_cheats.h"
 #include "app/play_menu.h"
 #include "app/play_panel.h"
+#include "app/play_settings.h"
 #include "audio/device.h"
 #include "base/numbers.h"
 #include "game/game_messages.h"
@@ -35,29 +36,10 @@ constexpr auto WEAPON_KEYS =
                    Key::digit_6, Key::digit_7, Key::digit_8});
 static_assert(WEAPON_KEYS.size() == WEAPONS);
 
-// Order of the profiler's phases.
-enum Phase : size_t { PHASE_INPUT = 1, PHASE_NET, PHASE_TICKS, PHASE_SENDS };
-
 // Neither the menu nor the look panel has the keys.
 bool game_has_keys(const App& app) {
-    return !app.menu.open && !app.panel_open;
+    return !app.menu.open && !app.look.open;
 }
-
-// Milliseconds of one phase, while somebody looks at them.
-class PhaseClock {
-public:
-    PhaseClock(ProfilerStats& measured, Phase of) : stats(measured), phase(of) {
-        if (stats.on) start = instant_now();
-    }
-    ~PhaseClock() {
-        if (stats.on) stats.phase_ms[phase] += 1000 * seconds_between(start, instant_now());
-    }
-
-private:
-    ProfilerStats& stats;
-    Phase phase;
-    Instant start{};
-};
 
 void keys_follow(App& app, const FrameInput& input, double seconds) {
     KeyLatch& keys = app.keys;
@@ -129,18 +111,16 @@ void buttons_read(App& app, const FrameInput& input, LocalInput& local) {
 }
 
 // Radians a pixel, to the right and upwards.
-Vec2 mouse_turn(const LookPanel* look) {
-    if (!look) return {MOUSE_TURN, -MOUSE_TURN};
-    const LookValues& values = look->look.light;
+Vec2 mouse_turn(const LookValues& values) {
     const float turn = MOUSE_TURN * values[LOOK_MOUSE_SENSITIVITY] / 100;
     return {turn, values[LOOK_MOUSE_INVERT] > 0.5f ? turn : -turn};
 }
 
 // The own marine's controls for the whole frame. The look panel leaves it walking, but needs the
 // arrow keys and the wheel.
-LocalInput controls_step(App& app, const FrameInput& input, const LookPanel* look, double seconds) {
-    const PhaseClock clock(app.view.profiler, PHASE_INPUT);
-    const bool has_arrows = !app.panel_open;
+LocalInput controls_step(App& app, const FrameInput& input, double seconds) {
+    const PhaseClock clock(app.view.profiler, Phase::input);
+    const bool has_arrows = !app.look.open;
     app.net.talk.held =
         is_held(input, Key::v) && input.active && game_has_keys(app) && !app.demo_bot;
     LocalInput local;
@@ -152,7 +132,7 @@ LocalInput controls_step(App& app, const FrameInput& input, const LookPanel* loo
     const bool ahead = is_held(input, Key::w) || (has_arrows && is_held(input, Key::up));
     const bool back = is_held(input, Key::s) || (has_arrows && is_held(input, Key::down));
     const float arrow_turn = has_arrows ? direction(Key::right, Key::left) : 0;
-    const Vec2 turn = mouse_turn(look);
+    const Vec2 turn = mouse_turn(app.look.look.light);
     const float time = float(std::max(seconds, 0.000001));
     local.forward = float(ahead - back);
     local.strafe = direction(Key::d, Key::a);
@@ -160,12 +140,12 @@ LocalInput controls_step(App& app, const FrameInput& input, const LookPanel* loo
     local.pitch_rate =
         input.mouse_dy * turn.z / time + KEY_TURN * direction(Key::page_up, Key::page_down);
     local.weapon = weapon_asked(input);
-    if (!app.panel_open) local.wheel = wheel_steps(app, input);
+    if (!app.look.open) local.wheel = wheel_steps(app, input);
     return local;
 }
 
 void network_step(App& app, double seconds, Instant now) {
-    const PhaseClock clock(app.view.profiler, PHASE_NET);
+    const PhaseClock clock(app.view.profiler, Phase::net);
     net_tick(app.net, app.game, now, std::max(app.speed * float(seconds), TICK));
 }
 
@@ -175,10 +155,9 @@ bool plays_alone(const Net& net, const Game& game) {
 }
 
 // Guests run ahead of their host, and have to move as fast as there.
-void pace_choose(App& app, const LookPanel* look) {
-    app.game.pace = USUAL_PACE;
-    if (!look || !plays_alone(app.net, app.game)) return;
-    app.game.pace = look->look.light[LOOK_PACE] / 100;
+void pace_choose(App& app) {
+    const bool is_free = plays_alone(app.net, app.game);
+    app.game.pace = is_free ? app.look.look.light[LOOK_PACE] / 100 : USUAL_PACE;
 }
 
 uint32_t ticks_due(App& app, double seconds) {
@@ -208,7 +187,7 @@ void tick_play(App& app, LocalInput input) {
 // The turn of the view is spread evenly, so that it stays smooth; what the frame's ticks do not
 // take waits for the next ones.
 void ticks_play(App& app, LocalInput input, uint32_t ticks) {
-    const PhaseClock clock(app.view.profiler, PHASE_TICKS);
+    const PhaseClock clock(app.view.profiler, Phase::ticks);
     app.pending_turn += input.yaw_change * app.speed;
     app.pending_wheel = clamp(app.pending_wheel + input.wheel, -MOST_WHEEL_STEPS, MOST_WHEEL_STEPS);
     if (ticks == 0) return;
@@ -221,7 +200,7 @@ void ticks_play(App& app, LocalInput input, uint32_t ticks) {
 }
 
 void sends_step(App& app, Instant now) {
-    const PhaseClock clock(app.view.profiler, PHASE_SENDS);
+    const PhaseClock clock(app.view.profiler, Phase::sends);
     net_send_step(app.net, app.game, app.last_input, now);
 }
 
@@ -311,7 +290,7 @@ void demo_step(App& app, double seconds) {
 }
 
 void escape_step(App& app, const FrameInput& input, FrameOutput& out) {
-    if (app.panel_open || !is_pressed(app, input, Key::escape)) return;
+    if (app.look.open || !is_pressed(app, input, Key::escape)) return;
     if (!app.title) {
         out.quit = true;
     } else if (!app.menu.open) {
@@ -319,13 +298,13 @@ void escape_step(App& app, const FrameInput& input, FrameOutput& out) {
     }
 }
 
-void profiler_step(App& app, const FrameInput& input, LookPanel* look) {
+void profiler_step(App& app, const FrameInput& input) {
     ProfilerStats& stats = app.view.profiler;
+    float& setting = app.look.look.light[LOOK_PROFILER];
+    if (is_pressed(app, input, Key::f10)) setting = setting > 0.5f ? 0 : 1;
+    const bool is_wanted = setting > 0.5f;
+    if (stats.on != is_wanted) profiler_toggle(stats);
     profiler_begin_frame(stats);
-    if (!is_pressed(app, input, Key::f10)) return;
-    if (!look) return profiler_toggle(stats);
-    float& setting = look->look.light[LOOK_PROFILER];
-    setting = setting > 0.5f ? 0 : 1;
 }
 
 }  // namespace
@@ -340,30 +319,27 @@ void keys_spend_for_window(App& app) {
     app.keys.unsure = LONGEST_REPEAT_DELAY;
 }
 
-FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now) {
+FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     const double seconds = frame_time(app, now);
     keys_follow(app, input, seconds);
     FrameOutput out;
     out.toggle_fullscreen = fullscreen_is_asked(app, input);
     enter_take(app, input);
     escape_step(app, input, out);
-    if (app.menu.open && !app.panel_open) menu_step(app, input, look, out);
+    if (app.menu.open && !app.look.open) menu_step(app, input, out);
     if (game_has_keys(app) && input.active && !app.demo_bot) {
         cheats_step(app, input.typed);
     } else {
         app.cheat_ring.clear();
     }
     if (app.arena) arena_step(app, input);
-    if (look) {
-        look_panel_step(app, input, *look, float(seconds));
-    } else {
-        app.panel_open = false;  // it went with the graphics card
-    }
-    profiler_step(app, input, look);
+    look_panel_step(app, input, float(seconds));
+    profiler_step(app, input);
+    settings_hand_on(app.look.look.light);
 
-    const LocalInput controls = controls_step(app, input, look, seconds);
+    const LocalInput controls = controls_step(app, input, seconds);
     network_step(app, seconds, now);
-    pace_choose(app, look);
+    pace_choose(app);
     const uint32_t ticks = ticks_due(app, seconds);
     ticks_play(app, controls, ticks);
     sends_step(app, now);
@@ -378,6 +354,9 @@ FrameOutput frame_step(App& app, FrameInput input, LookPanel* look, Instant now)
         progress_step(app, out);
     }
     app.view.menu_view.reset();
-    if (app.menu.open) app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
+    if (app.menu.open) {
+        app.menu.look_values = app.look.look.light;
+        app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
+    }
     return out;
 }

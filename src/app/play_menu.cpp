@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/play_panel.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "hud/menu_page.h"
@@ -80,32 +81,27 @@ Wish wish_read(const App& app, const FrameInput& input, const MenuPointer& point
     return wish;
 }
 
-void setting_write(MenuState& menu, LookPanel* look, size_t setting, float value) {
-    look_set_value(menu.look_values, setting, value);
-    if (look) look_set_value(look->look.light, setting, value);
+void settings_save(LookPanel& look) {
+    look.dirty = true;
+    look_save_file(look);
 }
 
-void settings_save(LookPanel* look) {
-    if (!look) return;
-    look->dirty = true;
-    look_save_file(*look);
-}
-
-void setting_change(MenuState& menu, LookPanel* look, size_t setting, const Wish& wish) {
+void setting_change(LookPanel& look, size_t setting, const Wish& wish) {
+    LookValues& values = look.look.light;
     const LookSetting& row = LOOK_SETTINGS[setting];
-    const float before = menu.look_values[setting];
+    const float before = values[setting];
     if (row.kind == LookKind::number) {
-        setting_write(menu, look, setting, before + float(wish.change) * row.step);
+        look_set_value(values, setting, before + float(wish.change) * row.step);
     } else if (wish.change != 0 || wish.enter) {
-        setting_write(menu, look, setting, before > 0.5f ? 0 : 1);
+        look_set_value(values, setting, before > 0.5f ? 0 : 1);
     }
-    if (menu.look_values[setting] != before) settings_save(look);
+    if (values[setting] != before) settings_save(look);
 }
 
-void page_defaults(MenuState& menu, LookPanel* look) {
+void page_defaults(const MenuState& menu, LookPanel& look) {
     for (const MenuItem& item : menu_build_items(menu)) {
         if (item.kind != Kind::setting) continue;
-        setting_write(menu, look, item.value, LOOK_SETTINGS[item.value].start);
+        look_set_value(look.look.light, item.value, LOOK_SETTINGS[item.value].start);
     }
     settings_save(look);
 }
@@ -161,7 +157,7 @@ void page_leave(MenuState& menu) {
     }
 }
 
-void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& out) {
+void item_enter(App& app, const MenuItem& item, FrameOutput& out) {
     MenuState& menu = app.menu;
     if (const auto page = menu_item_page(item.kind)) return page_open(menu, *page);
     switch (item.kind) {
@@ -182,13 +178,12 @@ void item_enter(App& app, const MenuItem& item, LookPanel* look, FrameOutput& ou
         case Kind::back:
             return page_leave(menu);
         case Kind::look:
-            if (look) look->open = true;
-            return;
+            return look_panel_open(app);
         case Kind::display_mode:
             out.toggle_fullscreen = true;
             return;
         case Kind::defaults:
-            return page_defaults(menu, look);
+            return page_defaults(menu, app.look);
         case Kind::yes:
             return confirm_accept(app, out);
         case Kind::no:
@@ -213,9 +208,8 @@ void menu_open(App& app) {
     keys_spend(app);
 }
 
-void menu_step(App& app, const FrameInput& input, LookPanel* look, FrameOutput& out) {
+void menu_step(App& app, const FrameInput& input, FrameOutput& out) {
     MenuState& menu = app.menu;
-    if (look) menu.look_values = look->look.light;
     if (menu.name_edit) return name_entry_step(app, input, out);
 
     const auto items = menu_build_items(menu);
@@ -224,6 +218,6 @@ void menu_step(App& app, const FrameInput& input, LookPanel* look, FrameOutput& 
     const MenuItem item = items[menu.selection];
     const Wish wish = wish_read(app, input, pointed);
     if (is_pressed(app, input, Key::escape)) return page_leave(menu);
-    if (item.kind == Kind::setting) return setting_change(menu, look, item.value, wish);
-    if (wish.enter && menu_item_label(menu, item).enabled) item_enter(app, item, look, out);
+    if (item.kind == Kind::setting) return setting_change(app.look, item.value, wish);
+    if (wish.enter && menu_item_label(menu, item).enabled) item_enter(app, item, out);
 }

@@ -96,30 +96,44 @@ void slider_drag(LookPanel& look, float x) {
     if (values[index] != before) look.dirty = true;
 }
 
+PageSize page_of(const FrameInput& input) {
+    return page_size(uint32_t(input.width), uint32_t(input.height));
+}
+
 // The right button turns the view meanwhile.
 void mouse_step(const App& app, const FrameInput& input, LookPanel& look) {
     const bool is_down = is_held(input, Key::mouse_left);
     if (!is_down) look.drag.reset();
     if (!is_down || !input.mouse || is_held(input, Key::mouse_right)) return;
-    const PageSize page = page_size(uint32_t(input.width), uint32_t(input.height));
-    const Vec2 point = page_point(page, {input.width, input.height}, *input.mouse);
+    const Vec2 point = page_point(page_of(input), {input.width, input.height}, *input.mouse);
     if (look.drag) return slider_drag(look, point.x);
     const auto row = row_at(look, point.z);
     const bool is_click = is_pressed(app, input, Key::mouse_left);
     if (is_click && row && point.x < PANEL_WIDTH) row_press(look, *row, point.x);
 }
 
+void panel_close(LookPanel& look) {
+    look.open = false;
+    look.drag.reset();
+    look_save_file(look);
+}
+
 }  // namespace
 
-void look_panel_step(App& app, const FrameInput& input, LookPanel& look, float seconds) {
-    const bool was_open = app.panel_open;
-    if (is_pressed(app, input, Key::f2)) look.open = !look.open;
-    if (was_open && is_pressed(app, input, Key::escape)) look.open = false;
-    app.panel_open = look.open;
-    if (look.open != was_open) look_save_file(look);
+void look_panel_open(App& app) {
+    if (!app.has_card) return;
+    app.look.open = true;
+    keys_spend(app);
+}
+
+void look_panel_step(App& app, const FrameInput& input, float seconds) {
+    LookPanel& look = app.look;
+    const bool is_left = is_pressed(app, input, Key::f2) || is_pressed(app, input, Key::escape);
+    if (look.open && (is_left || !app.has_card)) return panel_close(look);
+    if (is_pressed(app, input, Key::f2)) look_panel_open(app);
     if (!look.open) return;
     look.compare = is_held(input, Key::tab);
-    if (!was_open) keys_spend(app);
+    look_panel_fit(look, page_of(input).height);
     keys_step(app, input, look, seconds);
     mouse_step(app, input, look);
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "app/play.h"
-#include "render/style_panel.h"
 
-// Opens and closes the look panel and hands it its keys and the mouse, once a frame.
-void look_panel_step(App& app, const FrameInput& input, LookPanel& look, float seconds);
+// Opens the look panel. Keys that are held now do not act in it.
+void look_panel_open(App& app);
+
+// Its keys and the mouse, once a frame, open or not.
+void look_panel_step(App& app, const FrameInput& input, float seconds);

@@ -124,7 +124,7 @@ struct ProjectileHits {
 // A touch finishes its flight and gives it an impact.
 ProjectileHits projectile_collide(const Game& game, size_t projectile, ProjectileMove& move);
 
-// Drags machines, marines, bodies and debris toward the point for one tick. `in_flight`: the shot
+// Drags machines, dead bodies and debris toward the point for one tick. `in_flight`: the shot
 // itself pulls, not yet the field that it leaves.
 void implosion_pull_step(Game& game, Vec3 point, float radius, float strength, bool in_flight);
 

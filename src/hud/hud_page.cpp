@@ -16,6 +16,7 @@
 #include "hud/hud_panels.h"
 #include "hud/hud_status.h"
 #include "hud/menu_page.h"
+#include "hud/profiler_panel.h"
 #include "hud/sector_card.h"
 #include "levels/levels_texts.h"
 
@@ -89,11 +90,7 @@ void draw_between_sectors(Canvas& page, View& view, const Game& game) {
                .waiting = (ready.ready_mask >> (game.local_id & 7) & 1) != 0});
 }
 
-}  // namespace
-
-void hud_draw_page(Canvas& page, View& view, const Game& game) {
-    if (view.menu_view) return menu_draw(page, *view.menu_view);
-    if (game.ready_up.state == 1) return draw_between_sectors(page, view, game);
+void draw_play(Canvas& page, const View& view, const Game& game) {
     const Player* marine = local_marine(game);
     // Another camera than the marine's eyes has the picture for itself.
     if (const auto& other = view.camera_override) {
@@ -109,4 +106,13 @@ void hud_draw_page(Canvas& page, View& view, const Game& game) {
     if (const Banner& banner = game.hud.banner; banner.time > 0)
         hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
     draw_fates(page, view, game, marine);
+}
+
+}  // namespace
+
+void hud_draw_page(Canvas& page, View& view, const Game& game) {
+    if (view.menu_view) return menu_draw(page, *view.menu_view);
+    if (game.ready_up.state == 1) return draw_between_sectors(page, view, game);
+    draw_play(page, view, game);
+    profiler_overlay_draw(page, view.profiler);
 }

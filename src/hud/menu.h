@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "gfx/view.h"
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 // The menu as a model, and the texts in which the player's progress and map zoom are kept.
 

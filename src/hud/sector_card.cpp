@@ -112,17 +112,18 @@ constexpr CardRule CARD_RULES[] = {
 };
 
 std::string goal_of(const Game& game) {
-    if (!game.level.brief.empty()) return game.level.brief;
+    const Level& level = game.level;
     const Texts giants = giant(game);
-    const size_t halls = wardens(game).size(), pylons = game.level.pylons.size();
-    if (giants.empty() && pylons == 0) {
-        if (halls > 1)
-            return fmt::format("BREAK THE {} WARDENS HALL BY HALL - THEN REACH THE PORTAL", halls);
-        return "FIND THE WAY TO THE PORTAL";
-    }
+    const auto halls =
+        std::ranges::count_if(level.doors, [](const Door& door) { return !door.wardens.empty(); });
+    const size_t pylons = level.pylons.size();
+    const bool has_giant = !giants.empty() || pylons > 0;
     const std::string target = giants.empty() ? "GIANT" : giants[0];
     if (halls > 1)
-        return fmt::format("BREAK THE {} WARDENS HALL BY HALL - THEN THE {}", halls, target);
+        return fmt::format("BREAK THE {} WARDENS HALL BY HALL - THEN {}", halls,
+                           has_giant ? "THE " + target : "REACH THE PORTAL");
+    if (!level.brief.empty()) return level.brief;
+    if (!has_giant) return "FIND THE WAY TO THE PORTAL";
     if (pylons > 0)
         return fmt::format("BREAK THE {} PYLONS, WAKE THE {} AND DESTROY IT", pylons, target);
     return fmt::format("DESTROY THE {} - THE PORTAL OPENS", target);

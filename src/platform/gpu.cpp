@@ -57,7 +57,7 @@ const char* functions_load(void* library) {
     load("wgpuDeviceCreateSampler", gpu::device_create_sampler);
     load("wgpuDeviceCreateShaderModule", gpu::device_create_shader_module);
     load("wgpuDeviceCreateTexture", gpu::device_create_texture);
-    load("wgpuDeviceDestroy", gpu::device_destroy);
+    load("wgpuDeviceForceLoss", gpu::device_force_loss);
     load("wgpuDeviceGetLimits", gpu::device_get_limits);
     load("wgpuDeviceGetQueue", gpu::device_get_queue);
     load("wgpuDeviceHasFeature", gpu::device_has_feature);

@@ -967,7 +967,8 @@ inline Sampler (*device_create_sampler)(Device device, const SamplerDescriptor& 
 inline ShaderModule (*device_create_shader_module)(Device device,
                                                    const ShaderModuleDescriptor& descriptor);
 inline Texture (*device_create_texture)(Device device, const TextureDescriptor& descriptor);
-inline void (*device_destroy)(Device device);
+// As if the driver had begun anew, for trials.
+inline void (*device_force_loss)(Device device, DeviceLostReason reason, Text message);
 inline Status (*device_get_limits)(Device device, Limits& limits);
 inline Queue (*device_get_queue)(Device device);
 inline Bool (*device_has_feature)(Device device, FeatureName feature);

@@ -4,10 +4,6 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "game/game.h"
-#include "gfx/frame_camera.h"
-#include "render/frame_settings.h"
-#include "render/render_overlay.h"
 #include "render/render_passes.h"
 #include "render/render_skins.h"
 
@@ -31,8 +27,6 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
     auto card = render_device_open(window);
     if (!card) return std::unexpected(card.error());
     Renderer out{.card = std::move(*card), .picture_rows = rows};
-    look_state_init(out.look_panel);
-    if (rows > 0) look_set_value(out.look_panel.look.light, LOOK_ROWS, float(rows));
     const uint32_t samples = rows == 0 ? 4 : 1;
     out.pipelines = render_pipelines_begin(out.card, samples);
     out.rigs = rigs_shared();
@@ -99,6 +93,13 @@ std::vector<Inst> insts_in_sight(const SceneBuilder& models) {
     return insts;
 }
 
+// Filling the frame is part of the same stages.
+void fill_times_add(StageTimes& times, const FillTimes& filled) {
+    times.cpu[size_t(Stage::prep)] += filled.sector;
+    times.cpu[size_t(Stage::scene)] += filled.lists;
+    times.cpu[size_t(Stage::hud)] += filled.page;
+}
+
 }  // namespace
 
 std::expected<Renderer, std::string> renderer_create_for_window(const GameWindow& window, int width,
@@ -135,9 +136,8 @@ std::optional<std::string> renderer_lost_reason(const Renderer& renderer) {
     return render_device_lost_reason(renderer.card);
 }
 
-std::string_view renderer_quality_mode_name(const Renderer& renderer) {
-    const float quality = renderer.look_panel.look.light[LOOK_QUALITY];
-    switch (round_to<uint32_t>(quality)) {
+std::string_view renderer_quality_mode_name(const Renderer& renderer, const LookValues& settings) {
+    switch (round_to<uint32_t>(settings[LOOK_QUALITY])) {
         case 1:
             return "full";
         case 2:
@@ -147,26 +147,29 @@ std::string_view renderer_quality_mode_name(const Renderer& renderer) {
     }
 }
 
-void renderer_draw_frame(Renderer& renderer, View& view, const Game& game) {
+FrameShape renderer_begin_frame(Renderer& renderer, const LookValues& settings) {
+    if (!renderer_lost_reason(renderer)) {
+        if (renderer.stamps_wanted)
+            pass_stamps_read(renderer.stamps, renderer.card, renderer.times);
+        knobs_choose(renderer, settings);
+        rows_follow(renderer, settings);
+    }
+    const RenderTargets& targets = renderer.targets;
+    return {.aspect = float(targets.picture_width) / float(targets.picture_height),
+            .page_width = targets.page_width,
+            .page_height = targets.page_height,
+            .moving_shadows = renderer.knobs.moving_shadows};
+}
+
+void renderer_draw_frame(Renderer& renderer, Frame& frame) {
     if (renderer_lost_reason(renderer)) return;
     renderer.times.mark = instant_now();
-    if (renderer.stamps_wanted) pass_stamps_read(renderer.stamps, renderer.card, renderer.times);
-    const LookValues& settings = renderer.look_panel.look.light;
-    knobs_choose(renderer, settings);
-    view.canvas.lights.clear();
-    view.visible_cells.clear();
-    view.aspect = float(renderer.targets.picture_width) / float(renderer.targets.picture_height);
-    if (game.predict.has_state && !game.players.empty()) frame_camera_choose(view, game);
-    frame_settings_hand_on(settings, renderer.handed_on);
-    rows_follow(renderer, settings);
-    render_level_update(renderer, game);
-    render_gloom_update(renderer, game);
-    const FrameLook look = frame_look_choose(renderer, game.level);
+    render_level_update(renderer, frame.sector);
+    render_palettes_update(renderer, frame.look, frame.sector.look);
     stage_end(renderer.times, Stage::prep);
-    render_frame_prepare(renderer, view, game, look);
-    skins_paint(renderer.card, renderer.rigs, insts_in_sight(renderer.frame.models),
-                renderer.resources);
-    render_overlay_draw(renderer, view, game);
+    render_frame_prepare(renderer, frame);
+    skins_paint(renderer.card, renderer.rigs, insts_in_sight(frame.models), renderer.resources);
     stage_end(renderer.times, Stage::hud);
-    render_passes_draw(renderer);
+    fill_times_add(renderer.times, frame.times);
+    render_passes_draw(renderer, frame);
 }

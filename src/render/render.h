@@ -9,25 +9,19 @@
 #include <string>
 #include <string_view>
 
-#include "gfx/view.h"
 #include "render/auto_quality.h"
-#include "render/frame_look.h"
 #include "render/render_device.h"
 #include "render/render_frame.h"
-#include "render/render_gloom.h"
 #include "render/render_level.h"
 #include "render/render_meshes.h"
+#include "render/render_palettes.h"
 #include "render/render_pipelines.h"
 #include "render/render_resources.h"
 #include "render/render_targets.h"
 #include "render/render_times.h"
-#include "render/style_panel.h"
-#include "render_scene/flash_watch.h"
-#include "render_scene/footfall.h"
-#include "render_scene/particles.h"
-#include "render_scene/scene_dynamic.h"
+#include "render_scene/frame.h"
 
-// The renderer draws the game through the graphics card. Main thread only.
+// The renderer draws frames through the graphics card. Main thread only.
 
 // What a weak card can do without.
 struct Knobs {
@@ -57,8 +51,6 @@ struct SunCaster {
 };
 
 struct Renderer {
-    LookPanel look_panel{};  // the shell keeps it when all else fails
-    LookValues handed_on{};  // what others were last told of it
     RenderDevice card{};
     RenderPipelines pipelines{};
     RenderResources resources{};
@@ -67,7 +59,6 @@ struct Renderer {
     gpu::SurfaceConfiguration surface_settings{};
     RenderTargets targets{};
     std::optional<LevelGpu> level{};
-    Canvas page{};  // HUD and menus
 
     uint32_t picture_rows = 0;  // 0 for a smooth picture of the window's size
     Knobs knobs{};
@@ -76,13 +67,8 @@ struct Renderer {
     bool stamps_wanted = false;
 
     std::array<std::optional<PaletteState>, 2> palettes{};  // of the light and the dark set
-    Darkness darkness{};
 
-    RenderFrame frame{};
-    SceneCache scene_cache{};
-    FxState fx{};
-    FootfallState footfall{};
-    FlashWatch flash{};
+    Drawing drawing{};
     SunCaster sun{};
     float flow = 0;  // of the running colours, up to 8
     float flow_clock = 0;
@@ -106,11 +92,14 @@ void renderer_resize_if_needed(Renderer& renderer, int width, int height);
 // Makes everything anew whose size follows the window or the rows of the picture.
 void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height);
 
-// Draws the game and shows it. Does nothing once the card is lost.
-void renderer_draw_frame(Renderer& renderer, View& view, const Game& game);
+// Before each frame is filled: takes over the settings, and tells what the frame has to fit.
+FrameShape renderer_begin_frame(Renderer& renderer, const LookValues& settings);
+
+// Draws the frame and shows it. Does nothing once the card is lost.
+void renderer_draw_frame(Renderer& renderer, Frame& frame);
 
 // Why the card cannot be used any more; the renderer then has to be made anew.
 std::optional<std::string> renderer_lost_reason(const Renderer& renderer);
 
 // "full", "light", "auto-light" or "auto-full", for reports.
-std::string_view renderer_quality_mode_name(const Renderer& renderer);
+std::string_view renderer_quality_mode_name(const Renderer& renderer, const LookValues& settings);

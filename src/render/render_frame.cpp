@@ -5,19 +5,10 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "game/game.h"
-#include "gfx/gfx_visible.h"
-#include "levels/world.h"
 #include "render/palette.h"
 #include "render/render.h"
 #include "render/render_lights.h"
 #include "render/render_shadows.h"
-#include "render_scene/frame_mood.h"
-#include "render_scene/render_scene_doors.h"
-#include "render_scene/render_scene_pools.h"
-#include "render_scene/scene_view.h"
-#include "render_scene/sprites_build.h"
-#include "render_scene/weapon_sway.h"
 
 namespace {
 
@@ -36,22 +27,22 @@ constexpr SkyRow SKY_TABLE[] = {
     {{0.06f, 0.096f, 0.038f},  {0.4852007f, 0.6007247f, 0.6353819f},    {2.2f, 1.45f, 0.82f}},
     {{0.078f, 0.056f, 0.052f}, {0.9241591f, 0.22590557f, 0.30805308f},  {2.3f, 1.55f, 1.05f}},
 };
-const SkyRow& sky_row(const Level& level) {
-    return SKY_TABLE[level.sky <= 3 ? level.sky : 0];
+const SkyRow& sky_row(const SectorScene& sector) {
+    return SKY_TABLE[sector.sky <= 3 ? sector.sky : 0];
 }
 
 // --- The uniform ---
 
-void place_fill(FrameUniform& out, const Level& level) {
-    const SkyRow& sky = sky_row(level);
-    out.fog = level.outdoor ? sky.fog : INDOOR_FOG;
-    out.outdoor = level.outdoor;
+void place_fill(FrameUniform& out, const SectorScene& sector) {
+    const SkyRow& sky = sky_row(sector);
+    out.fog = sector.outdoor ? sky.fog : INDOOR_FOG;
+    out.outdoor = sector.outdoor;
     out.sun_dir = sky.sun_dir;
-    out.sun_on = level.outdoor;
+    out.sun_on = sector.outdoor;
     out.sun_col = sky.sun_col;
-    const float width = float(level.width), height = float(level.height);
+    const float width = float(sector.identity.width), height = float(sector.identity.height);
     const float ridge = 32 * std::sqrt(width * width + height * height) + 1800;
-    out.sky = {32 * width, 32 * height, std::max(ridge, 5200.0f), float(level.sky)};
+    out.sky = {32 * width, 32 * height, std::max(ridge, 5200.0f), float(sector.sky)};
 }
 
 void look_fill(FrameUniform& out, const FrameLook& look) {
@@ -66,8 +57,11 @@ void look_fill(FrameUniform& out, const FrameLook& look) {
     out.grade = {v[LOOK_CONTRAST] / 100, v[LOOK_SATURATION] / 100,
                  on(LOOK_SHADES) ? v[LOOK_SHADE_COUNT] : 0,
                  on(LOOK_ACCENT) ? v[LOOK_ACCENT_GREY] / 100 : -1};
-    out.pal = {look.palette.x, look.palette.y, float(LOOKUP_SIDE), 0};
-    out.night = {look.palette.z, look.palette.w, look.dark_share, 0};
+    const auto palette = [](const LookValues& set) {
+        return set[LOOK_PALETTE] > 0.5f ? set[LOOK_PALETTE_AMOUNT] / 100 : 0;
+    };
+    out.pal = {palette(look.light), look.light[LOOK_PALETTE_DITHER] / 100, float(LOOKUP_SIDE), 0};
+    out.night = {palette(look.dark), look.dark[LOOK_PALETTE_DITHER] / 100, look.dark_share, 0};
     out.flow.x = power(LOOK_FLOW, LOOK_FLOW_POWER);
     out.haze = {on(LOOK_LIGHT_STEPS) ? v[LOOK_LIGHT_STEP_COUNT] : 0, v[LOOK_LIGHT_DITHER] / 100,
                 power(LOOK_FOG, LOOK_FOG_POWER), power(LOOK_AIR, LOOK_AIR_POWER)};
@@ -82,45 +76,39 @@ bool needs_grade(const FrameUniform& frame) {
     return frame.pixel.y > 0 && (drawn > 0 || toned || frame.hurt.w > 0);
 }
 
-float two_tones(Renderer& renderer, const Game& game, const LookValues& look) {
-    flash_watch_step(renderer.flash, game, renderer.frame.view, look[LOOK_FLASH_PAUSE]);
-    if (look[LOOK_FLASH] <= 0.5f) return 0;
-    return flash_watch_level(renderer.flash, game.clock) * look[LOOK_FLASH_POWER] / 100;
-}
-
 // The step of the running colours. Another speed goes on from where they are.
 float colours_run(Renderer& renderer, float clock, float speed) {
-    const float seconds = std::max(clock - std::exchange(renderer.flow_clock, clock), 0.0f);
+    const float seconds = clamp(clock - std::exchange(renderer.flow_clock, clock), 0, 0.5f);
     renderer.flow = std::fmod(renderer.flow + 0.09f * speed * seconds, 8.0f);
     return std::floor(renderer.flow);
 }
 
-void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
-    RenderFrame& frame = renderer.frame;
-    FrameUniform& out = frame.uniform;
+void uniform_fill(Renderer& renderer, const Frame& frame) {
+    FrameUniform& out = renderer.drawing.uniform;
     const RenderTargets& targets = renderer.targets;
-    const LevelGpu& level = *renderer.level;
+    const SectorIdentity& sector = frame.sector.identity;
     out.view_proj = frame.view.view_proj;
     out.inv_view_proj = frame.view.inv_view_proj;
     out.eye = frame.view.eye;
-    out.time = std::fmod(game.clock, 600.0f);
-    place_fill(out, game.level);
-    look_fill(out, look);
-    out.flow.y = colours_run(renderer, game.clock, look.values[LOOK_FLOW_SPEED]);
-    out.pal.w = two_tones(renderer, game, look.values);
+    out.time = std::fmod(frame.clock, 600.0f);
+    place_fill(out, frame.sector);
+    look_fill(out, frame.look);
+    out.flow.y = colours_run(renderer, frame.clock, frame.look.values[LOOK_FLOW_SPEED]);
+    out.pal.w = frame.two_tones;
     out.sun_proj = renderer.sun.matrix;
-    out.grid = {uint32_t(game.level.width), uint32_t(game.level.height),
-                uint32_t(game.level.lamps.size()), uint32_t(frame.lights.size())};
-    out.atlas = {float(SHADOW_ATLAS_WIDTH), float(level.atlas_height), float(level.tile), 0};
-    render_air_lights_choose(renderer);
-    const FrameMood mood = frame_mood(game);
+    out.grid = {uint32_t(sector.width), uint32_t(sector.height), uint32_t(sector.lamps),
+                uint32_t(frame.lights.size())};
+    out.atlas = {float(SHADOW_ATLAS_WIDTH), float(renderer.level->atlas_height),
+                 float(renderer.level->tile), 0};
+    render_air_lights_choose(renderer, frame);
+    const FrameMood& mood = frame.mood;
     out.flash = mood.flash;
     out.hurt = mood.hurt;
     out.pixel = {float(targets.scale), renderer.picture_rows > 0 ? 1.0f : 0.0f,
                  float(targets.picture_width), float(targets.picture_height)};
     const Vec3 ahead = frame.view.forward;
-    out.torch = {ahead.x, ahead.y, ahead.z, float(game.level.lamps.size())};
-    const Vec3 accent = palette_accent(look_sector(game.level));
+    out.torch = {ahead.x, ahead.y, ahead.z, float(sector.lamps)};
+    const Vec3 accent = palette_accent(frame.sector.look);
     out.accent = {accent.x, accent.y, accent.z, 1};
     out.warp = mood.warp;
     out.quality = {float(renderer.knobs.relief_steps),
@@ -128,76 +116,16 @@ void uniform_fill(Renderer& renderer, const Game& game, const FrameLook& look) {
                    mood.storm.front};
     out.flow.z = mood.storm.wall;
     out.flow.w = mood.storm.heading;
-    frame.graded = needs_grade(out);
+    renderer.drawing.graded = needs_grade(out);
 }
 
 // The sun's shadows may be older than the picture where the card is weak.
-void sun_update(Renderer& renderer, const Level& level) {
+void sun_update(Renderer& renderer, const Frame& frame) {
     SunCaster& sun = renderer.sun;
-    renderer.frame.sun_is_new = !sun.valid || ++sun.age >= renderer.knobs.sun_divisor;
-    if (!renderer.frame.sun_is_new) return;
-    sun = {.matrix = sun_caster_matrix(renderer.frame.view.eye, sky_row(level).sun_dir),
-           .valid = level.outdoor};
-}
-
-// Everything that moves or is posed.
-DynamicSceneResult models_fill(Renderer& renderer, const Game& game, const LookValues& look) {
-    const float share = look[LOOK_SWAY] / 100;
-    const float seconds = weapon_sway_step(renderer.scene_cache.sway, game, share);
-    const SceneLook scene_look{
-        .steps = look[LOOK_TWOS] > 0.5f,
-        .step_rate = look[LOOK_TWOS_RATE],
-        .steps_place = look[LOOK_TWOS_PLACE] / 100,
-        .smear = look[LOOK_SMEAR] > 0.5f ? look[LOOK_SMEAR_LENGTH] / 100 : 0,
-    };
-    return scene_build_dynamic(game, renderer.rigs, renderer.frame.models, renderer.frame.view,
-                               scene_look, seconds, renderer.scene_cache);
-}
-
-void panels_fill(std::vector<WorldVertex>& panels, const Level& level) {
-    panels = scene_build_doors_and_sets(level, LEVEL_LAYER_BASES);
-    scene_build_pool_surfaces(level, LEVEL_LAYER_BASES, panels);
-}
-
-void particles_step(Renderer& renderer, const Game& game) {
-    fx_step(renderer.fx, game, renderer.frame.view.aim_rays);
-    for (const DustRequest& dust :
-         footfall_step(renderer.footfall, game, renderer.rigs, renderer.scene_cache.machines)) {
-        fx_dust(renderer.fx, dust);
-    }
-}
-
-std::vector<uint8_t> cells_in_sight(const Renderer& renderer, const View& view) {
-    return scene_cells_in_sight(
-        renderer.level->sight,
-        {.eye = view.camera.eye, .yaw = view.camera.yaw, .half_angle = camera_half_fan(view)});
-}
-
-// Many models stand in other rooms or behind the camera.
-void models_hide(RenderFrame& frame, const SectorSight& sector) {
-    for (DrawItem& item : frame.models.draws) {
-        if (item.radius > 0)
-            item.in_sight = scene_model_in_sight(sector, frame.in_sight, frame.view.view_proj,
-                                                 item.centre, item.radius);
-    }
-}
-
-// Light, smoke, drawings and marks.
-void sprites_fill(Renderer& renderer, const Game& game, const LookValues& look,
-                  const DynamicSceneResult& moving) {
-    const auto power = [&look](LookIndex toggle, LookIndex number) {
-        return look[toggle] > 0.5f ? look[number] / 100 : 0;
-    };
-    const bool toon = look[LOOK_TOON] > 0.5f;
-    const SpriteLook sprite_look{
-        .toon = toon,
-        .toon_rate = toon ? look[LOOK_TOON_RATE] : 60,
-        .toon_size = toon ? look[LOOK_TOON_SIZE] / 100 : 1,
-        .halo_power = power(LOOK_AIR, LOOK_AIR_POWER),
-        .shaft_power = power(LOOK_SHAFTS, LOOK_SHAFT_POWER),
-        .dust_power = power(LOOK_DUST, LOOK_DUST_POWER),
-    };
-    scene_build_static(game, renderer.fx.particles, moving, sprite_look, renderer.frame.sprites);
+    renderer.drawing.sun_is_new = !sun.valid || ++sun.age >= renderer.knobs.sun_divisor;
+    if (!renderer.drawing.sun_is_new) return;
+    sun = {.matrix = sun_caster_matrix(frame.view.eye, sky_row(frame.sector).sun_dir),
+           .valid = frame.sector.outdoor};
 }
 
 // --- To the card ---
@@ -219,8 +147,7 @@ void list_upload(const RenderDevice& card, gpu::Buffer buffer, const std::vector
                             count * sizeof(Record));
 }
 
-void sprites_upload(Renderer& renderer) {
-    const SpriteBuilder& sprites = renderer.frame.sprites;
+void sprites_upload(const Renderer& renderer, const SpriteBuilder& sprites) {
     size_t filled = 0;
     for (const auto* list : {&sprites.icons, &sprites.smoke, &sprites.flats, &sprites.glows}) {
         list_upload(renderer.card, renderer.resources.sprite_vertices, *list,
@@ -229,55 +156,39 @@ void sprites_upload(Renderer& renderer) {
     }
 }
 
-void lists_clear(RenderFrame& frame) {
-    frame.models.insts.clear();
-    frame.models.bones.assign(1, Bone{});
-    frame.models.draws.clear();
-    frame.models.vertices.clear();
-    frame.panels.clear();
-    sprites_clear(frame.sprites, frame.view);
+void page_upload(const Renderer& renderer, const Canvas& page) {
+    const auto width = uint32_t(page.width);
+    const auto height = uint32_t(page.height);
+    gpu::queue_write_texture(renderer.card.queue, {.texture = renderer.targets.page.texture},
+                             page.pixels.data(), page.pixels.size() * 4,
+                             {.bytes_per_row = width * 4, .rows_per_image = height},
+                             {width, height, 1});
 }
 
 }  // namespace
 
-uint32_t look_sector(const Level& level) {
-    return level.look.value_or(level.index);
-}
-
-void render_frame_send(Renderer& renderer) {
+void render_frame_send(const Renderer& renderer, Frame& frame) {
     const RenderDevice& card = renderer.card;
     const RenderResources& to = renderer.resources;
-    RenderFrame& frame = renderer.frame;
+    const FrameUniform& uniform = renderer.drawing.uniform;
     std::erase_if(frame.models.draws,
                   [&frame](const DrawItem& item) { return !item_fits(frame.models, item); });
-    gpu::queue_write_buffer(card.queue, to.frame, 0, &frame.uniform, sizeof frame.uniform);
+    gpu::queue_write_buffer(card.queue, to.frame, 0, &uniform, sizeof uniform);
     list_upload(card, renderer.level->lights, frame.lights, renderer.level->light_limit);
     list_upload(card, to.insts, frame.models.insts, INST_LIMIT);
     list_upload(card, to.bones, frame.models.bones, BONE_LIMIT);
     list_upload(card, to.model_vertices, frame.models.vertices, MODEL_VERTEX_LIMIT);
     list_upload(card, to.panel_vertices, frame.panels, PANEL_VERTEX_LIMIT);
-    sprites_upload(renderer);
+    sprites_upload(renderer, frame.sprites);
+    page_upload(renderer, frame.page);
 }
 
-void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look) {
-    renderer.frame.view = scene_view_of(view);
-    renderer.frame.in_sight = cells_in_sight(renderer, view);
-    renderer.frame.lights =
-        frame_lights(game, renderer.frame.view, view.canvas.lights, renderer.knobs.moving_shadows);
-    lists_clear(renderer.frame);
-    const DynamicSceneResult moving = models_fill(renderer, game, look.values);
-    models_hide(renderer.frame, renderer.level->sight);
-    view.aim_rays = moving.aim_rays;
-    renderer.frame.view.aim_rays = view.aim_rays;
-    view.label_anchors = moving.label_anchors;
-    panels_fill(renderer.frame.panels, game.level);
-    particles_step(renderer, game);
-    sprites_fill(renderer, game, look.values, moving);
-    sun_update(renderer, game.level);
-    uniform_fill(renderer, game, look);
+void render_frame_prepare(Renderer& renderer, Frame& frame) {
+    sun_update(renderer, frame);
+    uniform_fill(renderer, frame);
     stage_end(renderer.times, Stage::scene);
-    render_frame_send(renderer);
+    render_frame_send(renderer, frame);
     stage_end(renderer.times, Stage::upload);
-    render_shadows_prepare(renderer, view.visible_cells);
+    render_shadows_prepare(renderer, frame);
     stage_end(renderer.times, Stage::shadows);
 }

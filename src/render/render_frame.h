@@ -2,20 +2,12 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
 
 #include "base/matrix.h"
 #include "base/vectors.h"
-#include "gfx/view.h"
 #include "render/shadow_faces.h"
-#include "render/style_panel.h"
-#include "render_scene/drawn.h"
-#include "render_scene/frame_lights.h"
-#include "render_scene/render_scene.h"
-#include "scene/scene.h"
 
-struct Game;
-struct Level;
+struct Frame;
 struct Renderer;
 
 // What holds for the whole picture, as the shader reads it, 544 bytes. The names are the shader's,
@@ -52,32 +44,16 @@ struct FrameUniform {
 };
 static_assert(sizeof(FrameUniform) == 544);
 
-// The settings of this picture: the light set on its way to the dark one.
-struct FrameLook {
-    LookValues values{};
-    Vec4 palette{};  // share and raster of the light palette, the same of the dark one
-    float dark_share = 0;
-};
-
-// All that one picture draws, made on the processor and sent to the card in one go.
-struct RenderFrame {
-    SceneView view{};
-    std::vector<uint8_t> in_sight{};  // by cell, 1 where nothing hides it
-    std::vector<Light> lights{};      // the sector's lamps first
-    SceneBuilder models{};
-    std::vector<WorldVertex> panels{};  // doors and drains
-    SpriteBuilder sprites{};
-    ShadowFaces shadows{};
+// What the card is told besides the lists of a frame.
+struct Drawing {
     FrameUniform uniform{};
+    ShadowFaces shadows{};
     bool sun_is_new = false;  // its shadows have to be drawn again
     bool graded = false;      // the picture is drawn over once more
 };
 
-// Fills the frame of the renderer from the game and sends it to the card.
-void render_frame_prepare(Renderer& renderer, View& view, const Game& game, const FrameLook& look);
+// Works out the uniform and the shadows of the frame, and sends all of it to the card.
+void render_frame_prepare(Renderer& renderer, Frame& frame);
 
-// Sends the lists of the frame to the card, as far as it has room for them.
-void render_frame_send(Renderer& renderer);
-
-// The number of the sector that decides palette, textures and look.
-uint32_t look_sector(const Level& level);
+// Sends the lists and the page of the frame to the card. What it has no room for leaves the frame.
+void render_frame_send(const Renderer& renderer, Frame& frame);

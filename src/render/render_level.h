@@ -7,11 +7,9 @@
 #include <vector>
 
 #include "render/render_resources.h"
-#include "scene/gloom.h"
+#include "render_scene/sector_scene.h"
 #include "scene/scene.h"
-#include "scene/scene_sight.h"
 
-struct Game;
 struct Renderer;
 
 constexpr uint32_t SHADOW_ATLAS_WIDTH = 8192;
@@ -23,28 +21,11 @@ struct ShadowTileState {
     uint64_t frame = 0;    // in which it was drawn
 };
 
-// What makes two sectors the same for the card.
-struct LevelIdentity {
-    uint32_t key = 0;
-    size_t width = 0;
-    size_t height = 0;
-    size_t lamps = 0;
-
-    bool operator==(const LevelIdentity&) const = default;
-};
-// The number of the cell around a point; none outside of the sector.
-std::optional<size_t> cell_number_at(const LevelIdentity& level, Vec3 point);
-
 // All that depends on the sector alone.
 struct LevelGpu {
-    LevelIdentity identity{};
-    WorldMesh mesh{};
-    SectorSight sight{};
-    std::vector<float> lifts{};  // how far each had travelled when the mesh was made
-    CellLights lamps_of_cells{};
-    GloomMap gloom{};
-    std::vector<Vec4> baked_probes{};  // with all lamps at their usual strength
-    bool has_pools = false;            // that can be drained
+    uint32_t number = 0;         // of the sector, like the next two
+    std::vector<float> lifts{};  // how far each had travelled when the vertices were sent
+    std::optional<uint32_t> probe_changes{};
 
     gpu::Held<gpu::Buffer> vertices{};  // of the station
     gpu::Held<gpu::Buffer> joints{};    // for each of them the first that lies there too
@@ -77,5 +58,5 @@ ShadowAtlasSize shadow_atlas_size(size_t lamps);
 // The sector of a renderer that has none yet: something to bind.
 LevelGpu level_gpu_bare(const Renderer& renderer);
 
-// Before each picture: makes the data of a sector that is new, and keeps up with moving floors.
-void render_level_update(Renderer& renderer, const Game& game);
+// Before each picture: sends a sector that is new, and keeps up with its lifts and lamps.
+void render_level_update(Renderer& renderer, const SectorScene& sector);

@@ -13,8 +13,7 @@ constexpr size_t SOFTWARE_AIR_LIGHT_LIMIT = 3;
 
 }  // namespace
 
-void render_air_lights_choose(Renderer& renderer) {
-    RenderFrame& frame = renderer.frame;
+void render_air_lights_choose(Renderer& renderer, const Frame& frame) {
     std::vector<std::pair<float, uint32_t>> seen;
     for (uint32_t i = 0; i < frame.lights.size(); ++i) {
         const Light& light = frame.lights[i];
@@ -27,9 +26,10 @@ void render_air_lights_choose(Renderer& renderer) {
     std::ranges::stable_sort(seen, std::greater{}, &std::pair<float, uint32_t>::first);
     const size_t limit = renderer.card.software ? SOFTWARE_AIR_LIGHT_LIMIT : AIR_LIGHT_LIMIT;
     const size_t count = std::min(seen.size(), limit);
-    frame.uniform.air = {};
-    for (size_t i = 0; i < count; ++i) frame.uniform.air[i] = seen[i].second;
-    frame.uniform.atlas.w = float(count);
+    FrameUniform& uniform = renderer.drawing.uniform;
+    uniform.air = {};
+    for (size_t i = 0; i < count; ++i) uniform.air[i] = seen[i].second;
+    uniform.atlas.w = float(count);
 }
 
 Mat4 sun_caster_matrix(Vec3 eye, Vec3 sun) {

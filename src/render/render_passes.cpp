@@ -29,34 +29,34 @@ void screen_draw(gpu::RenderPassEncoder pass, gpu::RenderPipeline pipeline) {
 
 // --- The scene ---
 
-void models_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, bool in_hand) {
-    for (const DrawItem& item : renderer.frame.models.draws) {
+void models_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame,
+                 bool in_hand) {
+    for (const DrawItem& item : frame.models.draws) {
         if (item.in_hand != in_hand || !item.in_sight) continue;
         mesh_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
     }
 }
 
-void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
-    const RenderFrame& frame = renderer.frame;
-    const LevelGpu& level = *renderer.level;
-    gpu::pass_set_pipeline(pass,
-                           renderer.pipelines[level.has_pools ? Pipeline::pools : Pipeline::world]);
+void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame) {
+    const SectorScene& sector = frame.sector;
+    gpu::pass_set_pipeline(
+        pass, renderer.pipelines[sector.has_pools ? Pipeline::pools : Pipeline::world]);
     if (!frame.panels.empty()) {
         gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.panel_vertices, 0, gpu::WHOLE_SIZE);
         vertices_draw(pass, 0, std::min(frame.panels.size(), PANEL_VERTEX_LIMIT));
     }
-    gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    std::vector<DrawRun> runs = scene_cull_cell_ranges(frame.view.view_proj, level.mesh.cells,
-                                                       level.sight.boxes, frame.in_sight);
+    gpu::pass_set_vertex_buffer(pass, 0, renderer.level->vertices, 0, gpu::WHOLE_SIZE);
+    std::vector<DrawRun> runs = scene_cull_cell_ranges(frame.view.view_proj, sector.mesh.cells,
+                                                       sector.sight.boxes, frame.in_sight);
     // Near ones first: nothing is lit that they cover.
     std::ranges::sort(runs, {}, [&](const DrawRun& run) {
-        return length(level.mesh.vertices[run.first].p - frame.view.eye);
+        return length(sector.mesh.vertices[run.first].p - frame.view.eye);
     });
     for (const DrawRun& run : runs) vertices_draw(pass, run.first, run.end);
 }
 
-void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
-    const SpriteBuilder& sprites = renderer.frame.sprites;
+void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
+                  const SpriteBuilder& sprites) {
     gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
     size_t first = 0;
     const auto draw = [&](const std::vector<SpriteVert>& list, Pipeline pipeline) {
@@ -79,14 +79,14 @@ void depths_set(const Renderer& renderer, gpu::RenderPassEncoder pass, float far
                            far, near);
 }
 
-void surfaces_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+void surfaces_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame) {
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model]);
     // The weapon has the near half of the depth for itself, so that no wall cuts it.
     depths_set(renderer, pass, 0.5f, 1);
-    models_draw(renderer, pass, true);
+    models_draw(renderer, pass, frame, true);
     depths_set(renderer, pass, 0, 0.5f);
-    models_draw(renderer, pass, false);
-    world_draw(renderer, pass);
+    models_draw(renderer, pass, frame, false);
+    world_draw(renderer, pass, frame);
 }
 
 // The surfaces in a pass of their own, where light follows.
@@ -110,10 +110,10 @@ gpu::RenderPassEncoder surfaces_begin(Renderer& renderer, gpu::CommandEncoder en
                   .timestamp_writes = pass_stamps_of(renderer.stamps, GpuPass::surfaces)});
 }
 
-void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const gpu::Held<gpu::RenderPassEncoder> pass = surfaces_begin(renderer, encoder);
     group_set(pass, 0, renderer.level->group);
-    surfaces_draw(renderer, pass);
+    surfaces_draw(renderer, pass, frame);
     gpu::pass_end(pass);
 }
 
@@ -146,19 +146,19 @@ gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encod
                   .timestamp_writes = pass_stamps_of(renderer.stamps, GpuPass::scene)});
 }
 
-void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const bool light_follows = renderer.pipelines.light_follows;
-    if (light_follows) surfaces_pass(renderer, encoder);
+    if (light_follows) surfaces_pass(renderer, encoder, frame);
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
     group_set(pass, 0, renderer.level->group);
     if (light_follows) {
         light_draw(renderer, pass);
     } else {
-        surfaces_draw(renderer, pass);
+        surfaces_draw(renderer, pass, frame);
     }
     screen_draw(pass, renderer.pipelines[Pipeline::sky]);  // only where nothing else is
-    sprites_draw(renderer, pass);
-    if (renderer.frame.uniform.warp.w > 0) screen_draw(pass, renderer.pipelines[Pipeline::warp]);
+    sprites_draw(renderer, pass, frame.sprites);
+    if (renderer.drawing.uniform.warp.w > 0) screen_draw(pass, renderer.pipelines[Pipeline::warp]);
     gpu::pass_end(pass);
 }
 
@@ -192,7 +192,7 @@ void present_pass(Renderer& renderer, gpu::CommandEncoder encoder, gpu::TextureV
     const gpu::Held<gpu::RenderPassEncoder> pass =
         picture_begin(renderer, encoder, target, GpuPass::present);
     group_set(pass, 0,
-              renderer.frame.graded ? targets.present_graded_group : targets.present_scene_group);
+              renderer.drawing.graded ? targets.present_graded_group : targets.present_scene_group);
     screen_draw(pass, renderer.pipelines[Pipeline::present]);
     gpu::pass_end(pass);
 }
@@ -274,12 +274,11 @@ void rehearse(Renderer& renderer, std::initializer_list<Pipeline> pipelines,
     commands_submit(renderer.card, encoder);
 }
 
-void counts_take(Renderer& renderer) {
-    const RenderFrame& frame = renderer.frame;
+void counts_take(Renderer& renderer, const Frame& frame) {
     const SpriteBuilder& sprites = frame.sprites;
     const size_t corners =
         sprites.icons.size() + sprites.smoke.size() + sprites.flats.size() + sprites.glows.size();
-    renderer.times.shadow_faces = frame.shadows.faces.size();
+    renderer.times.shadow_faces = renderer.drawing.shadows.faces.size();
     renderer.times.draws = frame.models.draws.size();
     renderer.times.sprite_vertices = std::min(corners, SPRITE_VERTEX_LIMIT);
     renderer.times.lights = frame.lights.size();
@@ -295,7 +294,7 @@ void render_passes_rehearse(Renderer& renderer) {
     rehearse(renderer, {clear, world_shadow, model_shadow}, render_shadows_rehearse);
 }
 
-void render_passes_draw(Renderer& renderer) {
+void render_passes_draw(Renderer& renderer, const Frame& frame) {
     const RenderDevice& card = renderer.card;
     gpu::Held<gpu::Texture> window;
     gpu::Held<gpu::TextureView> window_view;
@@ -310,9 +309,9 @@ void render_passes_draw(Renderer& renderer) {
     const gpu::Held<gpu::CommandEncoder> encoder =
         gpu::device_create_command_encoder(card.device, {});
     if (renderer.stamps_wanted) pass_stamps_begin(renderer.stamps);
-    render_shadows_draw(renderer, encoder);
-    scene_pass(renderer, encoder);
-    if (renderer.frame.graded) grade_pass(renderer, encoder);
+    render_shadows_draw(renderer, encoder, frame);
+    scene_pass(renderer, encoder, frame);
+    if (renderer.drawing.graded) grade_pass(renderer, encoder);
     present_pass(renderer, encoder, target);
     pass_stamps_collect(renderer.stamps, encoder);
     stage_end(renderer.times, Stage::encode);
@@ -322,5 +321,5 @@ void render_passes_draw(Renderer& renderer) {
     ++renderer.frames;
     pass_stamps_request(renderer.stamps);
     stage_end(renderer.times, Stage::submit);
-    counts_take(renderer);
+    counts_take(renderer, frame);
 }

@@ -42,12 +42,12 @@ void runs_draw(const LevelGpu& level, gpu::RenderPassEncoder pass, std::span<con
 // --- Lamps ---
 
 // The cells that a light which moves sees through one window, and that are in sight.
-std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_t side,
+std::vector<DrawRun> world_seen(const SectorScene& sector, const Light& light, size_t side,
                                 std::span<const uint8_t> in_sight) {
     const auto cell = [](float at, size_t cells) {
         return clamp(floor_to<int>(at / CELL_SIZE), 0, int(cells) - 1);
     };
-    const auto& [key, width, height, lamps] = level.identity;
+    const auto& [key, width, height, lamps] = sector.identity;
     std::vector<DrawRun> runs;
     const int x0 = cell(light.pos.x - light.radius, width);
     const int x1 = cell(light.pos.x + light.radius, width);
@@ -56,23 +56,23 @@ std::vector<DrawRun> world_seen(const LevelGpu& level, const Light& light, size_
         for (int x = x0; x <= x1; ++x) {
             const size_t i = size_t(z) * width + size_t(x);
             if (!in_sight.empty() && !in_sight[i]) continue;
-            if (scene_lamp_face_sees_cell(light.pos, side, level.sight.boxes[i]))
-                draw_run_push(runs, level.mesh.cells, i);
+            if (scene_lamp_face_sees_cell(light.pos, side, sector.sight.boxes[i]))
+                draw_run_push(runs, sector.mesh.cells, i);
         }
     }
     return runs;
 }
 
-void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const ShadowFace& face) {
+void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame,
+                const ShadowFace& face) {
     const LevelGpu& level = *renderer.level;
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    if (face.light >= level.identity.lamps) {
+    if (face.light >= frame.sector.identity.lamps) {
         // Whatever stands between the torch and what it lights is itself in sight.
-        const RenderFrame& frame = renderer.frame;
-        const bool is_torch = face.light == level.identity.lamps;
+        const bool is_torch = face.light == frame.sector.identity.lamps;
         runs_draw(level, pass,
-                  world_seen(level, frame.lights[face.light], face.side,
+                  world_seen(frame.sector, frame.lights[face.light], face.side,
                              is_torch ? frame.in_sight : std::span<const uint8_t>{}));
         return;
     }
@@ -82,37 +82,37 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Sha
     gpu::pass_draw_indexed(pass, run.end - run.first, 1, run.first, 0, 0);
 }
 
-void panels_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
-    const size_t count = std::min(renderer.frame.panels.size(), PANEL_VERTEX_LIMIT);
+void panels_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame) {
+    const size_t count = std::min(frame.panels.size(), PANEL_VERTEX_LIMIT);
     gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.panel_vertices, 0, gpu::WHOLE_SIZE);
     gpu::pass_draw(pass, uint32_t(count), 1, 0, 0);
 }
 
-void face_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const ShadowFace& face) {
+void face_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame,
+               const ShadowFace& face) {
     const uint32_t side = renderer.level->tile, a_row = SHADOW_ATLAS_WIDTH / side;
     const uint32_t x = face.tile % a_row * side, y = face.tile / a_row * side;
     gpu::pass_set_viewport(pass, float(x), float(y), float(side), float(side), 0, 1);
     gpu::pass_set_scissor_rect(pass, x, y, side, side);
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::clear]);
     gpu::pass_draw(pass, 3, 1, 0, 0);
-    world_draw(renderer, pass, face);
-    if (face.has_panels) panels_draw(renderer, pass);
+    world_draw(renderer, pass, frame, face);
+    if (face.has_panels) panels_draw(renderer, pass, frame);
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
-    const RenderFrame& frame = renderer.frame;
     for (uint32_t i = face.first_caster; i < face.end_caster; ++i) {
         mesh_shadow_draw(renderer.meshes, renderer.resources.model_vertices, pass,
-                         frame.models.draws[frame.shadows.casters[i]]);
+                         frame.models.draws[renderer.drawing.shadows.casters[i]]);
     }
 }
 
-void lamps_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+void lamps_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     LevelGpu& level = *renderer.level;
     const gpu::Held<gpu::RenderPassEncoder> pass =
         shadow_begin(renderer, encoder, level.shadow_atlas.view, gpu::LoadOp::load, GpuPass::lamps);
-    const std::vector<ShadowFace>& faces = renderer.frame.shadows.faces;
+    const std::vector<ShadowFace>& faces = renderer.drawing.shadows.faces;
     for (size_t i = 0; i < faces.size(); ++i) {
         caster_set(renderer, pass, i);
-        face_draw(renderer, pass, faces[i]);
+        face_draw(renderer, pass, frame, faces[i]);
         level.tiles[faces[i].tile] = {
             .drawn = true, .content = faces[i].content, .frame = renderer.frames};
     }
@@ -121,17 +121,18 @@ void lamps_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
 
 // --- The sun ---
 
-void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const LevelGpu& level = *renderer.level;
     const gpu::Held<gpu::RenderPassEncoder> pass = shadow_begin(
         renderer, encoder, renderer.resources.sun_map.view, gpu::LoadOp::clear, GpuPass::sun);
-    caster_set(renderer, pass, renderer.frame.shadows.faces.size());
+    caster_set(renderer, pass, renderer.drawing.shadows.faces.size());
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
     runs_draw(level, pass,
-              scene_cull_cell_ranges(renderer.sun.matrix, level.mesh.cells, level.sight.boxes));
+              scene_cull_cell_ranges(renderer.sun.matrix, frame.sector.mesh.cells,
+                                     frame.sector.sight.boxes));
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
-    for (const DrawItem& item : renderer.frame.models.draws) {
+    for (const DrawItem& item : frame.models.draws) {
         const bool is_near =
             !scene_ball_is_outside(renderer.sun.matrix, item.centre, 1.6f * item.radius + 8);
         if (item.radius > 0 && is_near)
@@ -142,11 +143,10 @@ void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
 
 }  // namespace
 
-void render_shadows_prepare(Renderer& renderer, std::span<const VisibleCell> visible_cells) {
-    RenderFrame& frame = renderer.frame;
-    frame.shadows = shadow_faces_choose(renderer, visible_cells);
+void render_shadows_prepare(Renderer& renderer, const Frame& frame) {
+    renderer.drawing.shadows = shadow_faces_choose(renderer, frame);
     std::vector<Caster> casters;
-    for (const ShadowFace& face : frame.shadows.faces) {
+    for (const ShadowFace& face : renderer.drawing.shadows.faces) {
         const Light& light = frame.lights[face.light];
         casters.push_back(
             {shadow_face_matrix(light.pos, light.radius, face.side, renderer.level->tile)});
@@ -168,9 +168,9 @@ void render_shadows_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
     gpu::pass_end(pass);
 }
 
-void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder) {
-    const RenderFrame& frame = renderer.frame;
-    if (!frame.shadows.faces.empty()) lamps_pass(renderer, encoder);
-    const bool sun = frame.uniform.sun_on > 0 && renderer.knobs.sun_shadow && frame.sun_is_new;
-    if (sun) sun_pass(renderer, encoder);
+void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
+    const Drawing& drawing = renderer.drawing;
+    if (!drawing.shadows.faces.empty()) lamps_pass(renderer, encoder, frame);
+    const bool sun = drawing.uniform.sun_on > 0 && renderer.knobs.sun_shadow && drawing.sun_is_new;
+    if (sun) sun_pass(renderer, encoder, frame);
 }

@@ -9,6 +9,10 @@ namespace {
 
 using gpu::BufferUsage;
 
+constexpr std::array<std::string_view, STAGE_COUNT> STAGE_NAMES{
+    "PREP", "SCENE", "UPLOAD", "HUD", "SHADOWS", "ACQUIRE", "ENCODE", "SUBMIT"};
+constexpr std::array<std::string_view, PASS_COUNT> PASS_NAMES{"G LAMPS", "G SUN",   "G SURF",
+                                                              "G SCENE", "G GRADE", "G SCREEN"};
 constexpr size_t PAIR_STEP = 256;  // bytes from one pass to the next, as the card wants it
 constexpr size_t SLOT_SIZE = PASS_COUNT * PAIR_STEP;
 constexpr double WRAPPED = 1000;  // ms; a counter that began anew
@@ -36,6 +40,11 @@ void stage_end(StageTimes& times, Stage stage) {
     const Instant now = instant_now();
     times.cpu[size_t(stage)] = std::chrono::duration<double, std::milli>(now - times.mark).count();
     times.mark = now;
+}
+
+void stages_tell(const StageTimes& times, std::vector<StageTime>& out) {
+    for (size_t i = 0; i < STAGE_COUNT; ++i) out.emplace_back(STAGE_NAMES[i], times.cpu[i]);
+    for (size_t i = 0; i < PASS_COUNT; ++i) out.emplace_back(PASS_NAMES[i], times.card[i]);
 }
 
 PassStamps pass_stamps_make(const RenderDevice& card) {

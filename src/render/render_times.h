@@ -3,8 +3,10 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <vector>
 
 #include "base/instants.h"
+#include "gfx/view.h"
 #include "render/render_device.h"
 
 // How long the stages of a frame take the processor, and its passes the card.
@@ -30,6 +32,9 @@ struct StageTimes {
 
 // Gives the time since the last end to that stage.
 void stage_end(StageTimes& times, Stage stage);
+
+// Appends all of them by name, first the processor's.
+void stages_tell(const StageTimes& times, std::vector<StageTime>& out);
 
 // --- The card's stamps at the begin and end of each pass
 

@@ -7,8 +7,6 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
-#include "game/game.h"
-#include "levels/world.h"
 #include "render/render.h"
 
 namespace {
@@ -55,7 +53,7 @@ void panels_note(const std::vector<WorldVertex>& panels, std::vector<Obstacle>& 
     }
 }
 
-std::vector<Obstacle> obstacles_of(const RenderFrame& frame) {
+std::vector<Obstacle> obstacles_of(const Frame& frame) {
     std::vector<Obstacle> out;
     out.reserve(frame.models.draws.size() + frame.panels.size() / PANEL_CORNERS);
     for (uint32_t i = 0; i < frame.models.draws.size(); ++i) {
@@ -66,9 +64,9 @@ std::vector<Obstacle> obstacles_of(const RenderFrame& frame) {
     return out;
 }
 
-bool lamp_sees_cell_of(const LevelGpu& level, size_t lamp, Vec3 point) {
-    const std::vector<uint8_t>& seen = level.lamps_of_cells.visibility[lamp];
-    const auto cell = cell_number_at(level.identity, point);
+bool lamp_sees_cell_of(const SectorScene& sector, size_t lamp, Vec3 point) {
+    const std::vector<uint8_t>& seen = sector.lamps_of_cells.visibility[lamp];
+    const auto cell = cell_number_at(sector.identity, point);
     return cell && seen[*cell];
 }
 
@@ -89,12 +87,12 @@ uint64_t content_add(uint64_t sum, uint64_t value) {
 // --- Which windows matter ---
 
 // By lamp, whether it shines on anything in the picture.
-std::vector<uint8_t> lamps_in_sight(const LevelGpu& level,
-                                    std::span<const VisibleCell> visible_cells) {
-    std::vector<uint8_t> out(level.identity.lamps);
-    const std::vector<uint32_t>& lists = level.lamps_of_cells.lists;
-    for (const VisibleCell& cell : visible_cells) {
-        const size_t head = 2 * (size_t(cell.z) * level.identity.width + size_t(cell.x));
+std::vector<uint8_t> lamps_in_sight(const Frame& frame) {
+    const SectorScene& sector = frame.sector;
+    std::vector<uint8_t> out(sector.identity.lamps);
+    const std::vector<uint32_t>& lists = sector.lamps_of_cells.lists;
+    for (const VisibleCell& cell : frame.visible_cells) {
+        const size_t head = 2 * (size_t(cell.z) * sector.identity.width + size_t(cell.x));
         for (uint32_t i = 0; i < lists[head + 1]; ++i) out[lists[lists[head] + i]] = 1;
     }
     return out;
@@ -110,6 +108,7 @@ bool torch_meets(Vec3 ahead, const Window& window) {
 
 struct FaceChoice {
     const Renderer& renderer;
+    const Frame& frame;
     std::vector<Obstacle> obstacles{};
     std::vector<Obstacle> near{};  // to the light in question
     ShadowFaces out{};
@@ -128,14 +127,14 @@ void near_obstacles_find(FaceChoice& choice, const Light& light, float reach, bo
         if (distance > obstacle.radius + reach || holds_light(obstacle, distance)) continue;
         const bool hidden =
             is_lamp && obstacle.item != PANEL &&
-            !lamp_sees_cell_of(*choice.renderer.level, size_t(light.slot), obstacle.centre);
+            !lamp_sees_cell_of(choice.frame.sector, size_t(light.slot), obstacle.centre);
         if (!hidden) choice.near.push_back(obstacle);
     }
 }
 
 // Adds the window when its tile shows something else.
 void face_consider(FaceChoice& choice, uint32_t number, uint32_t side, bool is_lamp) {
-    const RenderFrame& frame = choice.renderer.frame;
+    const Frame& frame = choice.frame;
     const Light& light = frame.lights[number];
     ShadowFace face{.light = number,
                     .side = side,
@@ -162,8 +161,8 @@ void face_consider(FaceChoice& choice, uint32_t number, uint32_t side, bool is_l
 }
 
 void light_consider(FaceChoice& choice, uint32_t number, bool is_lamp) {
-    const RenderFrame& frame = choice.renderer.frame;
-    const bool is_torch = number == choice.renderer.level->identity.lamps;
+    const Frame& frame = choice.frame;
+    const bool is_torch = number == frame.sector.identity.lamps;
     // The torch is faint far away, and its shadows hide behind what throws them: a processor leaves
     // them out there.
     constexpr float TORCH_SHADOWS = 400;
@@ -196,10 +195,10 @@ void faces_cut(std::vector<ShadowFace>& faces, size_t budget) {
 
 // Lamps that wait for their first shadows. Those that can be seen to shine, however far away, get
 // them at once; the others take turns, one in a frame, so that a sector begins without delay.
-std::vector<uint8_t> new_lamps_choose(const LevelGpu& level, const RenderFrame& frame,
+std::vector<uint8_t> new_lamps_choose(const LevelGpu& level, const Frame& frame,
                                       std::vector<uint8_t> seen) {
-    std::vector<uint8_t> out(level.identity.lamps);
-    const std::vector<uint32_t>& lists = level.lamps_of_cells.lists;
+    std::vector<uint8_t> out(frame.sector.identity.lamps);
+    const std::vector<uint32_t>& lists = frame.sector.lamps_of_cells.lists;
     for (size_t cell = 0; cell < frame.in_sight.size(); ++cell) {
         if (!frame.in_sight[cell]) continue;
         for (uint32_t i = 0; i < lists[2 * cell + 1]; ++i) seen[lists[lists[2 * cell] + i]] = 1;
@@ -215,17 +214,16 @@ std::vector<uint8_t> new_lamps_choose(const LevelGpu& level, const RenderFrame& 
 
 }  // namespace
 
-ShadowFaces shadow_faces_choose(const Renderer& renderer,
-                                std::span<const VisibleCell> visible_cells) {
+ShadowFaces shadow_faces_choose(const Renderer& renderer, const Frame& frame) {
     const LevelGpu& level = *renderer.level;
-    const std::vector<Light>& lights = renderer.frame.lights;
-    const std::vector<uint8_t> in_sight = lamps_in_sight(level, visible_cells);
-    const std::vector<uint8_t> new_lamps = new_lamps_choose(level, renderer.frame, in_sight);
+    const std::vector<Light>& lights = frame.lights;
+    const std::vector<uint8_t> in_sight = lamps_in_sight(frame);
+    const std::vector<uint8_t> new_lamps = new_lamps_choose(level, frame, in_sight);
     size_t budget = renderer.knobs.lamp_shadows ? renderer.knobs.lamp_faces : 0;
-    FaceChoice choice{.renderer = renderer, .obstacles = obstacles_of(renderer.frame)};
+    FaceChoice choice{.renderer = renderer, .frame = frame, .obstacles = obstacles_of(frame)};
     for (uint32_t i = 0; i < lights.size(); ++i) {
         if (lights[i].slot < 0 || is_off(lights[i])) continue;
-        const bool is_lamp = i < level.identity.lamps;
+        const bool is_lamp = i < frame.sector.identity.lamps;
         const bool is_new = is_lamp && new_lamps[i];
         if (is_new && in_sight[i] && budget > 0) budget = std::max(budget, FIRST_SIGHT_BUDGET);
         if (is_lamp && !is_new && (!in_sight[i] || !lamp_is_drawn(level, i))) continue;

@@ -2,14 +2,12 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <vector>
 
 #include "base/matrix.h"
 #include "base/vectors.h"
-#include "gfx/view.h"
 
-struct Game;
+struct Frame;
 struct Renderer;
 
 // A light that throws shadows looks at the sector through six square windows, along +x -x +y -y +z
@@ -35,8 +33,7 @@ struct ShadowFaces {
 
 // Chooses the windows of this frame: all that were never drawn or whose light moves, then those of
 // near lamps and those that have waited long, as many as the settings allow.
-ShadowFaces shadow_faces_choose(const Renderer& renderer,
-                                std::span<const VisibleCell> visible_cells);
+ShadowFaces shadow_faces_choose(const Renderer& renderer, const Frame& frame);
 
 // What a window shows, a little wider than a right angle, in a tile of that side. The shader finds
 // a point's texel by the same rule.

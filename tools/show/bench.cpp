@@ -63,9 +63,10 @@ void first_picture() {
     auto renderer = renderer_create(1280, 720, 270);
     if (!renderer) return fmt::print("first picture: {}\n", renderer.error());
     App app = app_new({.sector = 0}, {});
-    frame_step(app, {}, &renderer->look_panel, instant_now());
-    offscreen_draw(*renderer, app.game);
-    offscreen_read(*renderer);
+    frame_step(app, {}, instant_now());
+    Offscreen screen{.renderer = std::move(*renderer)};
+    offscreen_draw(screen, app.game);
+    offscreen_read(screen);
     figure_print("start of the process to the first picture", process_age(), "s", "< 2");
     figure_print("  processors' time for it", clock_seconds(CLOCK_PROCESS_CPUTIME_ID), "s", "-");
 }

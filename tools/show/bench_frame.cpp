@@ -10,7 +10,6 @@
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "offscreen.h"
-#include "render/render.h"
 #include "show.h"
 
 // What a frame costs: the processor, stage by stage, and the card, pass by pass.
@@ -55,16 +54,17 @@ void card_finish(const Renderer& renderer) {
         fatal(pixel.error());
 }
 
-void frame_measure(Renderer& renderer, Game& game, FrameFigures& out) {
+void frame_measure(Offscreen& screen, Game& game, FrameFigures& out) {
     const double start = clock_ms(CLOCK_MONOTONIC), used = clock_ms(CLOCK_PROCESS_CPUTIME_ID);
     const double own = clock_ms(CLOCK_THREAD_CPUTIME_ID);
-    offscreen_draw(renderer, game);
+    offscreen_draw(screen, game);
     out.own.values.push_back(clock_ms(CLOCK_THREAD_CPUTIME_ID) - own);
-    card_finish(renderer);
+    card_finish(screen.renderer);
     out.whole.values.push_back(clock_ms(CLOCK_MONOTONIC) - start);
     out.processors.values.push_back(clock_ms(CLOCK_PROCESS_CPUTIME_ID) - used);
-    for (size_t i = 0; i < STAGE_COUNT; ++i) out.stages[i].values.push_back(renderer.times.cpu[i]);
-    for (size_t i = 0; i < PASS_COUNT; ++i) out.passes[i].values.push_back(renderer.times.card[i]);
+    const StageTimes& times = screen.renderer.times;
+    for (size_t i = 0; i < STAGE_COUNT; ++i) out.stages[i].values.push_back(times.cpu[i]);
+    for (size_t i = 0; i < PASS_COUNT; ++i) out.passes[i].values.push_back(times.card[i]);
 }
 
 template <size_t N>
@@ -114,18 +114,17 @@ constexpr auto FRAME_BENCHES = std::to_array<FrameBench>({
 });
 
 void bench_run(const FrameBench& bench) {
-    auto renderer = renderer_create(WIDTH, HEIGHT, ROWS);
-    if (!renderer) fatal(renderer.error());
-    renderer->stamps_wanted = true;
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, ROWS);
+    screen.renderer.stamps_wanted = true;
     Game game = bench.begin();
     FrameFigures figures;
     for (int i = 0; i < WARM_UP + FRAMES; ++i) {
         if (i == WARM_UP) figures = {};
         bench.step(game);
         bench.step(game);
-        frame_measure(*renderer, game, figures);
+        frame_measure(screen, game, figures);
     }
-    figures_print(bench.name, *renderer, figures);
+    figures_print(bench.name, screen.renderer, figures);
 }
 
 int frames_show(Words words) {

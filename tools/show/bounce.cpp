@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/fatal.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "game/sectors.h"
 #include "png.h"
-#include "render/render.h"
+#include "render_scene/sector_scene.h"
 #include "show.h"
 
 namespace {
@@ -39,11 +38,10 @@ int bounce_show(Words words) {
     if (!sector) return 1;
     Game game = game_new(0);
     sector_enter(game, level_build(*sector), false);
-    auto renderer = renderer_create(64, 64, 64);
-    if (!renderer) fatal(renderer.error());
-    render_level_update(*renderer, game);
+    SectorScene scene;
+    sector_scene_follow(scene, game);
     const Level& level = game.level;
-    png_write(words[1], map_paint(level, renderer->level->baked_probes),
+    png_write(words[1], map_paint(level, scene.baked_probes),
               uint32_t(level.width * CELL_PIXELS), uint32_t(level.height * CELL_PIXELS));
     return 0;
 }

@@ -10,7 +10,6 @@
 #include "levels/world.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render/render.h"
 #include "show.h"
 
 namespace {
@@ -37,23 +36,23 @@ void marine_place(Game& game, Words words) {
 }
 
 // Milliseconds a frame, with the card's own time.
-double frame_time(Renderer& renderer, Game& game) {
+double frame_time(Offscreen& screen, Game& game) {
     using Clock = std::chrono::steady_clock;
     const auto start = Clock::now();
     for (int i = 0; i < TIMED_FRAMES; ++i) {
         game.clock += TICK;
-        offscreen_draw(renderer, game);
+        offscreen_draw(screen, game);
     }
-    offscreen_read(renderer);
+    offscreen_read(screen);
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count() / TIMED_FRAMES;
 }
 
 }  // namespace
 
 void frame_save(Game& game, const std::string& file) {
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
-    offscreen_draw(renderer, game);
-    png_write(file, offscreen_read(renderer), WIDTH, HEIGHT);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, ROWS);
+    offscreen_draw(screen, game);
+    png_write(file, offscreen_read(screen), WIDTH, HEIGHT);
 }
 
 namespace {
@@ -64,11 +63,12 @@ int frame_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, level_build(*sector), false);
     marine_place(game, words);
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
-    offscreen_draw(renderer, game);
-    png_write(words[1], offscreen_read(renderer), WIDTH, HEIGHT);
-    fmt::print("{}, {:.1f} ms a frame\n", renderer.card.description, frame_time(renderer, game));
-    if (const auto reason = renderer_lost_reason(renderer)) fmt::print("{}\n", *reason);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, ROWS);
+    offscreen_draw(screen, game);
+    png_write(words[1], offscreen_read(screen), WIDTH, HEIGHT);
+    fmt::print("{}, {:.1f} ms a frame\n", screen.renderer.card.description,
+               frame_time(screen, game));
+    if (const auto reason = renderer_lost_reason(screen.renderer)) fmt::print("{}\n", *reason);
     return 0;
 }
 

@@ -8,7 +8,6 @@
 #include "levels/world.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render/render.h"
 #include "show.h"
 
 namespace {
@@ -42,21 +41,21 @@ int hits_show(Words words) {
     Player& marine = game.players[0];
     marine.state = IN_PLAY;
     if (words.size() > 3) marine.yaw = text_number<float>(words[3]).value_or(0);
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
-    fx_step(renderer.fx, game);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, ROWS);
+    fx_step(screen.memory.fx, game);
     if (const auto kind = words.size() > 4 ? text_number<uint8_t>(words[4]) : std::nullopt)
         for (const float pitch : {-0.3f, 0.0f, 0.3f})
             hit_place(game, marine, EventKind(*kind % EVENT_KINDS), -0.2f, pitch);
     else
         hits_place(game, marine);
     for (float passed = 0; passed < *seconds; passed += TICK) {
-        fx_step(renderer.fx, game);
+        fx_step(screen.memory.fx, game);
         game.clock += TICK;
         events_step(game);
     }
     marine.gear.flash_time = 0.08f;
-    offscreen_draw(renderer, game);
-    png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
+    offscreen_draw(screen, game);
+    png_write(words[0], offscreen_read(screen), WIDTH, HEIGHT);
     return 0;
 }
 

@@ -12,7 +12,6 @@
 #include "levels/world.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render/render.h"
 #include "render_scene/marines.h"
 #include "show.h"
 
@@ -128,44 +127,44 @@ void marines_place(Game& game, const std::array<Act, 8>& acts, float to_go, floa
 }
 
 // What the marines do, with all that led to it.
-void row_play(Renderer& renderer, Game& game, const std::array<Act, 8>& acts, float distance) {
+void row_play(Offscreen& screen, Game& game, const std::array<Act, 8>& acts, float distance) {
     constexpr float STEP = 1.0f / 30;
-    renderer.scene_cache.marines.clear();
+    screen.memory.scene.marines.clear();
     for (int left = LEAD; left > 0; --left) {
         marines_place(game, acts, float(left) * STEP, distance);
         SceneBuilder unused;
-        scene_build_dynamic(game, renderer.rigs, unused, renderer.frame.view, {}, STEP,
-                            renderer.scene_cache);
+        scene_build_dynamic(game, rigs_shared(), unused, screen.frame.view, {}, STEP,
+                            screen.memory.scene);
     }
     marines_place(game, acts, 0, distance);
     game.clock += STEP;
 }
 
-void picture_add(std::vector<uint32_t>& sheet, Renderer& renderer, Game& game) {
-    offscreen_draw(renderer, game);
-    const auto pixels = offscreen_read(renderer);
+void picture_add(std::vector<uint32_t>& sheet, Offscreen& screen, Game& game) {
+    offscreen_draw(screen, game);
+    const auto pixels = offscreen_read(screen);
     sheet.insert(sheet.end(), pixels.begin(), pixels.end());
 }
 
 void rows_add(std::vector<uint32_t>& sheet, Game& game) {
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, 0);
     for (const auto& acts : ROWS) {
         for (const Act& act : acts) fmt::print("{:<14}", act.name);
         fmt::print("\n");
-        row_play(renderer, game, acts, 230);
+        row_play(screen, game, acts, 230);
         SCREEN_SETTINGS.fov = 39;  // the renderer sets its own in the first frame
-        picture_add(sheet, renderer, game);
+        picture_add(sheet, screen, game);
     }
 }
 
 // The four colours at twenty paces, as another marine sees them.
 void view_add(std::vector<uint32_t>& sheet, Game& game) {
-    Renderer renderer = offscreen_open(WIDTH, VIEW_HEIGHT, 270);
+    Offscreen screen = offscreen_open(WIDTH, VIEW_HEIGHT, 270);
     SCREEN_SETTINGS.fov = 74;
     game.local_index = game.players.size() - 1;
     game.players.back().state = IN_PLAY;
-    row_play(renderer, game, ROWS[0], 420);
-    picture_add(sheet, renderer, game);
+    row_play(screen, game, ROWS[0], 420);
+    picture_add(sheet, screen, game);
 }
 
 int marines_show(Words words) {

@@ -5,8 +5,8 @@
 #include "gfx/view.h"
 #include "hud/menu.h"
 #include "hud/menu_page.h"
+#include "hud/style_panel_draw.h"
 #include "png.h"
-#include "render/style_panel_draw.h"
 #include "show.h"
 
 namespace {
@@ -49,13 +49,13 @@ int menu_show(Words words) {
 
 int panel_show(Words words) {
     if (words.size() != 2) return 1;
-    LookPanel panel;
-    look_state_init(panel);
+    LookPanel panel = look_state_new();
+    look_panel_fit(panel, HEIGHT);
     const size_t row = text_number<size_t>(words[0]).value_or(0);
     for (size_t i = 0; i < row; ++i) look_panel_handle_keys(panel, LookKey::down, false);
     look_panel_handle_keys(panel, LookKey::right, false);
     Canvas canvas = clear_page();
-    look_panel_draw(canvas, panel);
+    look_panel_draw(canvas, panel, 0.3f);
     page_save(canvas, words[1]);
     return 0;
 }

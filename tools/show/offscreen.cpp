@@ -3,28 +3,35 @@
 #include <utility>
 
 #include "base/fatal.h"
+#include "render/render_passes.h"
 
-Renderer offscreen_open(uint32_t width, uint32_t height, uint32_t rows) {
+Offscreen offscreen_open(uint32_t width, uint32_t height, uint32_t rows) {
     auto renderer = renderer_create(width, height, rows);
     if (!renderer) fatal(renderer.error());
-    return std::move(*renderer);
+    return {.renderer = std::move(*renderer)};
 }
 
-void offscreen_draw(Renderer& renderer, const Game& game) {
-    static View view = view_new();  // goes on from picture to picture
-    renderer_draw_frame(renderer, view, game);
+void offscreen_draw(Offscreen& screen, const Game& game) {
+    const FrameShape shape = renderer_begin_frame(screen.renderer, screen.look.look.light);
+    frame_fill(screen.frame, screen.memory, screen.view, game, screen.look, shape);
+    renderer_draw_frame(screen.renderer, screen.frame);
 }
 
-void offscreen_hide_hands(Renderer& renderer) {
-    SceneBuilder& models = renderer.frame.models;
+void offscreen_draw_again(Offscreen& screen) {
+    render_frame_send(screen.renderer, screen.frame);
+    render_passes_draw(screen.renderer, screen.frame);
+}
+
+void offscreen_hide_hands(Frame& frame) {
+    SceneBuilder& models = frame.models;
     for (const DrawItem& item : models.draws)
         if (item.in_hand) models.insts[item.inst] = {};  // of no size
 }
 
-std::vector<uint32_t> offscreen_read(const Renderer& renderer) {
-    const RenderTargets& targets = renderer.targets;
-    auto pixels =
-        gpu_texture_read(renderer.card, targets.offscreen->texture, targets.width, targets.height);
+std::vector<uint32_t> offscreen_read(const Offscreen& screen) {
+    const RenderTargets& targets = screen.renderer.targets;
+    auto pixels = gpu_texture_read(screen.renderer.card, targets.offscreen->texture, targets.width,
+                                   targets.height);
     if (!pixels) fatal(pixels.error());
     return std::move(*pixels);
 }

@@ -4,15 +4,28 @@
 #include <vector>
 
 #include "render/render.h"
+#include "render_scene/frame_fill.h"
 
-// Draws without a window. Where that cannot be done the program ends with the reason.
-Renderer offscreen_open(uint32_t width, uint32_t height, uint32_t rows);
+// Draws without a window; each picture goes on from the one before.
+struct Offscreen {
+    Renderer renderer{};
+    LookPanel look = look_state_new();
+    View view = view_new();
+    Frame frame{};  // that was drawn last
+    FrameMemory memory{};
+};
+
+// Where nothing can be drawn the program ends with the reason.
+Offscreen offscreen_open(uint32_t width, uint32_t height, uint32_t rows);
 
 // Draws what the marine of this process sees.
-void offscreen_draw(Renderer& renderer, const Game& game);
+void offscreen_draw(Offscreen& screen, const Game& game);
 
-// Takes what the marine holds out of the frame that was drawn last, before it is drawn once more.
-void offscreen_hide_hands(Renderer& renderer);
+// The same frame once more, with what has been changed in it.
+void offscreen_draw_again(Offscreen& screen);
+
+// Takes what the marine holds out of a frame, before it is drawn once more.
+void offscreen_hide_hands(Frame& frame);
 
 // The last picture as 0x00RRGGBB, row by row from the top.
-std::vector<uint32_t> offscreen_read(const Renderer& renderer);
+std::vector<uint32_t> offscreen_read(const Offscreen& screen);

@@ -57,7 +57,7 @@ ModelStage sector_stage(uint32_t sector) {
     marine.pos = at_height(place, level_floor_at(game.level, place) + EYE_HEIGHT);
     marine.yaw = 0;
     game.hud = {};
-    stage.renderer = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
+    stage.screen = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
     return stage;
 }
 

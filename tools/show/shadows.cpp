@@ -5,7 +5,6 @@
 #include "levels/world.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render/render.h"
 #include "show.h"
 
 namespace {
@@ -37,15 +36,15 @@ int shadows_show(Words words) {
     Game game = game_new(0);
     sector_enter(game, dim_hall(), false);
     game.players[0].state = IN_PLAY;
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, ROWS);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, ROWS);
     std::vector<uint32_t> sheet;
     for (int i = 0; i < PICTURES; ++i) {
         Machine& machine = game.machines.at(0);
         machine.pos.z = cell_centre(LAMP).z - 60 + 70 * float(i);
         machine.yaw = PI / 2;
         game.clock += 0.2f;
-        offscreen_draw(renderer, game);
-        const auto pixels = offscreen_read(renderer);
+        offscreen_draw(screen, game);
+        const auto pixels = offscreen_read(screen);
         sheet.insert(sheet.end(), pixels.begin(), pixels.end());
     }
     png_write(words[0], sheet, WIDTH, HEIGHT * PICTURES);

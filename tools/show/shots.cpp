@@ -4,7 +4,6 @@
 #include "game/sectors.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render/render.h"
 #include "show.h"
 
 namespace {
@@ -51,9 +50,9 @@ int shots_show(Words words) {
     const Vec3 eye = marine.pos;
     shots_place(game, eye + Vec3{230, 95, -230});
     beams_place(game, eye + Vec3{230, 0, -230});
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
-    offscreen_draw(renderer, game);
-    png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, 0);
+    offscreen_draw(screen, game);
+    png_write(words[0], offscreen_read(screen), WIDTH, HEIGHT);
     return 0;
 }
 

@@ -6,8 +6,6 @@
 #include "game/sectors.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render/render.h"
-#include "render/render_passes.h"
 #include "show.h"
 
 namespace {
@@ -56,17 +54,16 @@ int sprites_show(Words words) {
     if (words.size() != 1) return 1;
     Game game = game_new(0);
     sector_enter(game, level_build(0), false);
-    Renderer renderer = offscreen_open(WIDTH, HEIGHT, 0);
-    offscreen_draw(renderer, game);
+    Offscreen screen = offscreen_open(WIDTH, HEIGHT, 0);
+    offscreen_draw(screen, game);
 
-    offscreen_hide_hands(renderer);
-    SpriteBuilder& out = renderer.frame.sprites;
-    sprites_clear(out, renderer.frame.view);
+    offscreen_hide_hands(screen.frame);
+    SpriteBuilder& out = screen.frame.sprites;
+    sprites_clear(out, screen.frame.view);
     for (int row = 0; row < AGES; ++row) row_push(out, row);
     sprites_join_drawings(out);
-    render_frame_send(renderer);
-    render_passes_draw(renderer);
-    png_write(words[0], offscreen_read(renderer), WIDTH, HEIGHT);
+    offscreen_draw_again(screen);
+    png_write(words[0], offscreen_read(screen), WIDTH, HEIGHT);
     return 0;
 }
 

@@ -10,8 +10,6 @@
 #include "game/sectors.h"
 #include "hud/hud_status.h"
 #include "levels/world.h"
-#include "offscreen.h"
-#include "render/render_passes.h"
 #include "render_scene/weapon_sway.h"
 
 namespace {
@@ -19,8 +17,8 @@ namespace {
 constexpr Cell MARINE_CELL{20, 8};  // of sector 0
 constexpr uint32_t SECTOR = 0;
 
-StudioPicture picture_read(const Renderer& renderer) {
-    const auto pixels = offscreen_read(renderer);
+StudioPicture picture_read(const Offscreen& screen) {
+    const auto pixels = offscreen_read(screen);
     StudioPicture picture = picture_new(STAGE_WIDTH, STAGE_HEIGHT);
     for (size_t i = 0; i < picture.pixels.size(); ++i) {
         auto part = [&](int shift) {
@@ -31,21 +29,8 @@ StudioPicture picture_read(const Renderer& renderer) {
     return picture;
 }
 
-void page_clear(Renderer& renderer) {
-    std::ranges::fill(renderer.page.pixels, 0xFF000000);  // the top byte is the transparency
-}
-
-// The same frame once more, with what has been changed in it.
-StudioPicture picture_again(Renderer& renderer) {
-    const Canvas& page = renderer.page;
-    const auto width = uint32_t(page.width), height = uint32_t(page.height);
-    gpu::queue_write_texture(renderer.card.queue, {.texture = renderer.targets.page.texture},
-                             page.pixels.data(), page.pixels.size() * 4,
-                             {.bytes_per_row = width * 4, .rows_per_image = height},
-                             {width, height, 1});
-    render_frame_send(renderer);
-    render_passes_draw(renderer);
-    return picture_read(renderer);
+void page_clear(Canvas& page) {
+    std::ranges::fill(page.pixels, 0xFF000000);  // the top byte is the transparency
 }
 
 struct KindAndRank {
@@ -85,13 +70,13 @@ ModelStage stage_open() {
     marine.gear.owned = ALL_WEAPONS;
     std::ranges::copy(AMMO_CAP, marine.gear.ammo.begin());
     game.hud = {};
-    stage.renderer = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
+    stage.screen = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
     return stage;
 }
 
 void stage_step(ModelStage& stage, const LocalInput& input) {
     game_step(stage.game, input, {});
-    weapon_sway_step(stage.renderer.scene_cache.sway, stage.game, 1);
+    weapon_sway_step(stage.screen.memory.scene.sway, stage.game, 1);
 }
 
 void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std::string_view clip,
@@ -105,23 +90,24 @@ void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std:
     machine.yaw = machine.move_yaw = std::atan2(-place.z, -place.x) + turn;
     machine.anim.clip = {.action = clip, .phase = phase};
     game.machines.push_back(std::move(machine));
-    stage.renderer.scene_cache.machines = {};
+    stage.screen.memory.scene.machines = {};
 }
 
 StudioPicture stage_picture(ModelStage& stage) {
-    offscreen_draw(stage.renderer, stage.game);
-    page_clear(stage.renderer);
-    hud_draw_crosshair(stage.renderer.page);
-    return picture_again(stage.renderer);
+    offscreen_draw(stage.screen, stage.game);
+    page_clear(stage.screen.frame.page);
+    hud_draw_crosshair(stage.screen.frame.page);
+    offscreen_draw_again(stage.screen);
+    return picture_read(stage.screen);
 }
 
 StudioPicture stage_picture_bare(ModelStage& stage) {
-    Renderer& renderer = stage.renderer;
     for (int frame = 0; frame < 3; ++frame) {  // until all shadows are those of now
         stage.game.clock += TICK;
-        offscreen_draw(renderer, stage.game);
+        offscreen_draw(stage.screen, stage.game);
     }
-    page_clear(renderer);
-    offscreen_hide_hands(renderer);
-    return picture_again(renderer);
+    page_clear(stage.screen.frame.page);
+    offscreen_hide_hands(stage.screen.frame);
+    offscreen_draw_again(stage.screen);
+    return picture_read(stage.screen);
 }

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "game/game.h"
-#include "render/render.h"
+#include "offscreen.h"
 #include "studio.h"
 
 // A lit hall of the station without machines, seen by a marine: what stands in it is pictured as
 // players see it.
 struct ModelStage {
     Game game{};
-    Renderer renderer{};
+    Offscreen screen{};
 };
 constexpr int STAGE_WIDTH = 320;
 constexpr int STAGE_HEIGHT = 200;

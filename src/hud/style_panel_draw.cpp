@@ -1,4 +1,4 @@
-#include "render/style_panel_draw.h"
+#include "hud/style_panel_draw.h"
 
 #include <fmt/format.h>
 
@@ -51,6 +51,10 @@ std::string_view preset_name(const LookPanel& panel, uint8_t set) {
     return LOOK_PRESETS[set == 0 ? panel.preset_light : panel.preset_dark].name;
 }
 
+int row_y(const LookPanel& panel, size_t row) {
+    return LIST_TOP + int(look_row_top(row)) - int(panel.scroll);
+}
+
 // A row of settings, and the set of values that it shows.
 struct SettingRow {
     const LookSetting& setting;
@@ -60,10 +64,10 @@ struct SettingRow {
     uint32_t colour = PLAIN;
 };
 
-SettingRow setting_row(LookPanel& panel, size_t index) {
+SettingRow setting_row(const LookPanel& panel, size_t index) {
     const LookSetting& setting = LOOK_SETTINGS[index];
-    const LookValues& values = look_set_edited(panel, index);
-    const uint8_t set = &values == &panel.look.light ? 0 : 1;
+    const uint8_t set = look_set_of(panel, index);
+    const LookValues& values = set == 0 ? panel.look.light : panel.look.dark;
     const LookSetting& group = LOOK_SETTINGS[setting.switch_above];
     SettingRow row{.setting = setting, .value = values[index]};
     row.is_on = group.kind != LookKind::toggle || values[group.index] > 0.5f;
@@ -105,7 +109,7 @@ void heading_draw(Canvas& page, int y, std::string_view section) {
     canvas_fill_rect(page, start, y - 7, 284 - start, 1, 0x302A28);
 }
 
-void setting_draw(Canvas& page, LookPanel& panel, size_t index, int y) {
+void setting_draw(Canvas& page, const LookPanel& panel, size_t index, int y) {
     const SettingRow row = setting_row(panel, index);
     const LookSetting& setting = row.setting;
     if (!setting.section.empty() && y >= 32) heading_draw(page, y, setting.section);
@@ -119,18 +123,25 @@ void setting_draw(Canvas& page, LookPanel& panel, size_t index, int y) {
     }
 }
 
-// The preset of a set, and how much of the set is in the picture now.
 void preset_draw(Canvas& page, const LookPanel& panel, uint8_t set, int y, uint32_t colour) {
     const std::string_view title = set == 0 ? "НАБОР НА СВЕТУ" : "НАБОР В ТЕМНОТЕ";
     canvas_draw_panel_text(page, 8, y, title, colour);
     canvas_draw_panel_text(page, VALUE_X, y, fmt::format("< {} >", preset_name(panel, set)),
                            colour);
-    const float share = set == 0 ? 1 - panel.dark_share : panel.dark_share;
-    const std::string percent = fmt::format("{:.0f}%", share * 100);
-    text_before(page, 283, y, percent, percent == "0%" ? FAINT : BLUE);
 }
 
-void row_draw(Canvas& page, LookPanel& panel, size_t row, int y) {
+// How much of each set is in the picture now, behind the rows of their presets.
+void shares_draw(Canvas& page, const LookPanel& panel, float dark_share) {
+    for (const size_t row : {LOOK_PRESET_ROW_LIGHT, LOOK_PRESET_ROW_DARK}) {
+        const int y = row_y(panel, row);
+        if (y < LIST_TOP) continue;
+        const float share = row == LOOK_PRESET_ROW_DARK ? dark_share : 1 - dark_share;
+        const std::string percent = fmt::format("{:.0f}%", share * 100);
+        text_before(page, 283, y, percent, percent == "0%" ? FAINT : BLUE);
+    }
+}
+
+void row_draw(Canvas& page, const LookPanel& panel, size_t row, int y) {
     const bool is_chosen = row == panel.row;
     const uint32_t colour = is_chosen ? GOLD : PLAIN;
     if (is_chosen) {
@@ -148,10 +159,10 @@ void row_draw(Canvas& page, LookPanel& panel, size_t row, int y) {
                            colour);
 }
 
-void rows_draw(Canvas& page, LookPanel& panel) {
+void rows_draw(Canvas& page, const LookPanel& panel) {
     const int bottom = int(page.height) - FOOT_HEIGHT;
     for (size_t row = 0; row < LOOK_PANEL_ROWS; ++row) {
-        const int y = LIST_TOP + int(look_row_top(row)) - int(panel.scroll);
+        const int y = row_y(panel, row);
         if (y < LIST_TOP) continue;
         if (y + int(LOOK_ROW_HEIGHT) > bottom) return;
         row_draw(page, panel, row, y);
@@ -217,19 +228,15 @@ void foot_draw(Canvas& page, std::string_view text) {
 
 }  // namespace
 
-void look_panel_draw(Canvas& page, LookPanel& panel) {
+void look_panel_draw(Canvas& page, const LookPanel& panel, float dark_share) {
     const int height = int(page.height);
-    if (panel.page_width != page.width || panel.page_height != page.height) {
-        panel.page_width = uint32_t(page.width);
-        panel.page_height = uint32_t(page.height);
-        look_panel_scroll(panel);
-    }
     canvas_fill_rect(page, 0, 0, WIDTH, height, GROUND);
     canvas_fill_rect(page, WIDTH, 0, 1, height, FRAME);
     canvas_draw_panel_text(page, 8, 6, "ВИД КАРТИНКИ", GOLD);
     text_before(page, 285, 6, status_tag(panel), BLUE);
     canvas_fill_rect(page, 0, 17, WIDTH, 1, FRAME);
     rows_draw(page, panel);
+    shares_draw(page, panel, dark_share);
     scroll_draw(page, panel);
     canvas_fill_rect(page, 0, height - 58, WIDTH, 1, FRAME);
     foot_draw(page, foot_text(panel));

@@ -88,10 +88,8 @@ struct LookPanel {
     size_t row = 0;
     std::optional<size_t> drag{};  // the row whose slider the mouse holds
     uint32_t scroll = 0;           // pixels of the page
-    uint32_t page_width = 640;     // as last drawn
     uint32_t page_height = 400;
     std::string status{};
-    float dark_share = 0;  // of the current picture
 };
 
 // Holds a number to its range and to hundredths; a switch is on above a half. What is not finite is
@@ -117,12 +115,12 @@ std::optional<uint8_t> look_find_preset(const LookValues& values);
 void look_match_presets(LookPanel& panel);
 
 // A fresh panel with the shipped look.
-void look_state_init(LookPanel& panel);
+LookPanel look_state_new();
 
 // A fresh panel with the look of that file, which may be missing. `rows` overrides the height of
 // the picture. Without a path nothing is ever saved.
-void look_state_load(LookPanel& panel, const std::optional<std::filesystem::path>& path,
-                     std::optional<uint32_t> rows);
+LookPanel look_state_load(const std::optional<std::filesystem::path>& path,
+                          std::optional<uint32_t> rows);
 
 // Lines that cannot be read are skipped; what no line names has its shipped value.
 Look look_load_file(const std::filesystem::path& path);
@@ -147,13 +145,14 @@ constexpr uint32_t LOOK_ROW_HEIGHT = 10;  // pixels of the page, as all places i
 // From the top of the list; headings of sections stand between the rows.
 uint32_t look_row_top(size_t row);
 
-// The set that a setting's row changes. What is no matter of light and darkness is common to both
-// and lives in the light set.
+// The set that a setting's row shows and changes, 0 light or 1 dark. What is no matter of light and
+// darkness is common to both and lives in the light set.
+uint8_t look_set_of(const LookPanel& panel, size_t setting);
 LookValues& look_set_edited(LookPanel& panel, size_t setting);
 
 enum class LookKey : uint8_t { up, down, left, right, enter, backspace, delete_ };
 
 void look_panel_handle_keys(LookPanel& panel, LookKey key, bool big_steps);
 
-// Scrolls so far that the chosen row is seen.
-void look_panel_scroll(LookPanel& panel);
+// For a page of another height: scrolls so far that the chosen row is seen.
+void look_panel_fit(LookPanel& panel, uint32_t page_height);

@@ -1,7 +1,7 @@
 #pragma once
 
 struct Game;
-struct Renderer;
+struct SectorScene;
 
 // How dark it is where the marine stands. It follows with a delay, as eyes do.
 struct Darkness {
@@ -12,5 +12,6 @@ struct Darkness {
     int sector = -1;   // none yet
 };
 
-// Before each picture: bounced light follows the lamps, then the darkness the marine.
-void render_gloom_update(Renderer& renderer, const Game& game);
+// Before each picture. From `gloom_at` percent of light down a place is dark.
+void darkness_follow(Darkness& darkness, const Game& game, const SectorScene& sector,
+                     float gloom_at);

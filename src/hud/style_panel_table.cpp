@@ -1,4 +1,4 @@
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 // clang-format off
 

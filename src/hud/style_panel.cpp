@@ -1,4 +1,4 @@
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 #include <fmt/format.h>
 
@@ -103,21 +103,23 @@ void look_match_presets(LookPanel& panel) {
     panel.preset_dark = match(look.dark, SHIPPED_DARK);
 }
 
-void look_state_init(LookPanel& panel) {
-    panel = {};
+LookPanel look_state_new() {
+    LookPanel panel;
     look_default_sets(panel.look);
     look_match_presets(panel);
+    return panel;
 }
 
-void look_state_load(LookPanel& panel, const std::optional<std::filesystem::path>& path,
-                     std::optional<uint32_t> rows) {
-    look_state_init(panel);
+LookPanel look_state_load(const std::optional<std::filesystem::path>& path,
+                          std::optional<uint32_t> rows) {
+    LookPanel panel = look_state_new();
     if (path) {
         panel.path = path->string();
         panel.look = look_load_file(*path);
     }
     look_match_presets(panel);
     if (rows && *rows > 0) look_set_value(panel.look.light, LOOK_ROWS, float(*rows));
+    return panel;
 }
 
 Look look_load_file(const std::filesystem::path& path) {

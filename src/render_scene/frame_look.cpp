@@ -1,10 +1,8 @@
-#include "render/frame_look.h"
+#include "render_scene/frame_look.h"
 
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "render/palette.h"
-#include "render/render.h"
 
 namespace {
 
@@ -54,35 +52,11 @@ bool panel_shows_set(const LookPanel& panel) {
            panel.row < HEAD_ROWS + FIRST_SHARED;
 }
 
-float dark_share_of(const Renderer& renderer) {
-    const LookPanel& panel = renderer.look_panel;
+float dark_share_choose(const LookPanel& panel, float darkness) {
+    if (panel.open && panel.compare) return 0;
     if (panel_shows_set(panel)) return panel.edited;
     const LookValues& light = panel.look.light;
-    return is_on(light, LOOK_GLOOM) ? renderer.darkness.share * light[LOOK_GLOOM_POWER] / 100 : 0;
-}
-
-// Set 0 is the light one.
-void palette_update(Renderer& renderer, size_t set, const LookValues& values, uint32_t sector) {
-    if (!is_on(values, LOOK_PALETTE)) return;
-    const PaletteState state{palette_theme(sector), values[LOOK_PALETTE_COLORS],
-                             values[LOOK_PALETTE_SHIFT] / 100};
-    std::optional<PaletteState>& last = renderer.palettes[set];
-    if (last == state) return;
-    last = state;
-    const SectorPalette palette =
-        palette_build(sector, truncate_to<size_t>(state.colours), state.shift);
-    const std::vector<uint32_t> cube = palette_lookup_build(palette);
-    std::vector<Vec4> colours;
-    for (const Vec3& colour : palette.colours) colours.push_back({colour.x, colour.y, colour.z, 1});
-    const RenderResources& fixed = renderer.resources;
-    gpu::queue_write_texture(renderer.card.queue,
-                             {.texture = (set == 0 ? fixed.lookup : fixed.lookup_dark).texture},
-                             cube.data(), cube.size() * sizeof(uint32_t),
-                             {.bytes_per_row = LOOKUP_SIDE * 4, .rows_per_image = LOOKUP_SIDE},
-                             {LOOKUP_SIDE, LOOKUP_SIDE, LOOKUP_SIDE});
-    gpu::queue_write_buffer(renderer.card.queue, fixed.palette,
-                            set * PALETTE_LIMIT / 2 * sizeof(Vec4), colours.data(),
-                            colours.size() * sizeof(Vec4));
+    return is_on(light, LOOK_GLOOM) ? darkness * light[LOOK_GLOOM_POWER] / 100 : 0;
 }
 
 }  // namespace
@@ -101,27 +75,14 @@ LookValues look_blend(const LookValues& light, const LookValues& dark, float sha
     return out;
 }
 
-FrameLook frame_look_choose(Renderer& renderer, const Level& level) {
-    LookPanel& panel = renderer.look_panel;
-    LookValues light = panel.look.light;
-    LookValues dark = panel.look.dark;
-    panel.dark_share = dark_share_of(renderer);
+FrameLook frame_look_choose(const LookPanel& panel, float darkness) {
+    FrameLook out{.light = panel.look.light, .dark = panel.look.dark};
     if (panel.open && panel.compare) {
-        light = look_bare_values();
-        look_set_value(light, LOOK_ROWS, panel.look.light[LOOK_ROWS]);
-        dark = light;
-        panel.dark_share = 0;
+        out.light = look_bare_values();
+        look_set_value(out.light, LOOK_ROWS, panel.look.light[LOOK_ROWS]);
+        out.dark = out.light;
     }
-    const uint32_t sector = look_sector(level);
-    palette_update(renderer, 0, light, sector);
-    if (panel.dark_share > 0) palette_update(renderer, 1, dark, sector);
-    const auto amount = [](const LookValues& values) {
-        return is_on(values, LOOK_PALETTE) ? values[LOOK_PALETTE_AMOUNT] / 100 : 0;
-    };
-    return {
-        .values = look_blend(light, dark, panel.dark_share),
-        .palette = {amount(light), light[LOOK_PALETTE_DITHER] / 100, amount(dark),
-                    dark[LOOK_PALETTE_DITHER] / 100},
-        .dark_share = panel.dark_share
-    };
+    out.dark_share = dark_share_choose(panel, darkness);
+    out.values = look_blend(out.light, out.dark, out.dark_share);
+    return out;
 }

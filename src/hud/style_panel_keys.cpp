@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "render/style_panel.h"
+#include "hud/style_panel.h"
 
 namespace {
 
@@ -35,7 +35,6 @@ void own_save(LookPanel& panel) {
 
 void setting_change(LookPanel& panel, size_t setting, LookKey key, float steps) {
     LookValues& values = look_set_edited(panel, setting);
-    const uint8_t set = &values == &panel.look.light ? 0 : 1;
     const LookSetting& group = LOOK_SETTINGS[LOOK_SETTINGS[setting].switch_above];
     switch (key) {
         case LookKey::left:
@@ -46,7 +45,8 @@ void setting_change(LookPanel& panel, size_t setting, LookKey key, float steps) 
             if (group.kind != LookKind::toggle) return;
             return look_set_value(values, group.index, values[group.index] > 0.5f ? 0 : 1);
         case LookKey::backspace:
-            return look_set_value(values, setting, look_preset_values(panel, set)[setting]);
+            return look_set_value(values, setting,
+                                  look_preset_values(panel, look_set_of(panel, setting))[setting]);
         case LookKey::up:
         case LookKey::down:
         case LookKey::delete_:
@@ -77,6 +77,16 @@ void all_reset(LookPanel& panel) {
     panel.status = "ВСЁ ВОЗВРАЩЕНО К НАБОРУ";
 }
 
+// So far that the chosen row is seen.
+void rows_scroll(LookPanel& panel) {
+    const int top = int(look_row_top(panel.row));
+    const int height = int(panel.page_height);
+    const bool has_heading = panel.row < LOOK_FIRST_SETTING || opens_section(panel.row);
+    int scroll = std::max(int(panel.scroll), top - height + 110);
+    scroll = std::min(scroll, top - (has_heading ? int(SECTION_HEIGHT) : 0) - 10);
+    panel.scroll = uint32_t(clamp(scroll, 0, std::max(WHOLE_HEIGHT - height, 0)));
+}
+
 }  // namespace
 
 uint32_t look_row_top(size_t row) {
@@ -85,19 +95,14 @@ uint32_t look_row_top(size_t row) {
     return top;
 }
 
-LookValues& look_set_edited(LookPanel& panel, size_t setting) {
+uint8_t look_set_of(const LookPanel& panel, size_t setting) {
     const size_t group = LOOK_SETTINGS[setting].switch_above;
     const bool is_common = group == LOOK_GLOOM || group == LOOK_ROWS || setting >= LOOK_PACE;
-    return panel.edited == 0 || is_common ? panel.look.light : panel.look.dark;
+    return is_common ? 0 : panel.edited;
 }
 
-void look_panel_scroll(LookPanel& panel) {
-    const int top = int(look_row_top(panel.row));
-    const int height = int(panel.page_height);
-    const bool has_heading = panel.row < LOOK_FIRST_SETTING || opens_section(panel.row);
-    int scroll = std::max(int(panel.scroll), top - height + 110);
-    scroll = std::min(scroll, top - (has_heading ? int(SECTION_HEIGHT) : 0) - 10);
-    panel.scroll = uint32_t(clamp(scroll, 0, std::max(WHOLE_HEIGHT - height, 0)));
+LookValues& look_set_edited(LookPanel& panel, size_t setting) {
+    return look_set_of(panel, setting) == 0 ? panel.look.light : panel.look.dark;
 }
 
 void look_panel_handle_keys(LookPanel& panel, LookKey key, bool big_steps) {
@@ -121,5 +126,11 @@ void look_panel_handle_keys(LookPanel& panel, LookKey key, bool big_steps) {
             break;
     }
     if (panel.look != before) panel.dirty = true;
-    look_panel_scroll(panel);
+    rows_scroll(panel);
+}
+
+void look_panel_fit(LookPanel& panel, uint32_t page_height) {
+    if (panel.page_height == page_height) return;
+    panel.page_height = page_height;
+    rows_scroll(panel);
 }

@@ -1,8 +1,0 @@
-#pragma once
-
-#include "game/game.h"
-#include "gfx/view.h"
-#include "render/render.h"
-
-// Draws the page of the frame, with all that lies over the picture, and hands it to the card.
-void render_overlay_draw(Renderer& renderer, View& view, const Game& game);
