@@ -53,3 +53,18 @@ add_custom_command(
     DEPENDS ${everything} ${CMAKE_SOURCE_DIR}/cmake/build_id.cmake
     COMMENT "Naming the build")
 target_sources(content PRIVATE ${CONTENT_DIR}/build_id.cpp)
+
+# Names and numbers of all sounds, as a header.
+file(GLOB sound_listings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/sounds/*)
+set(SOUND_TABLE ${CONTENT_DIR}/include/audio/sound_table.h)
+file(MAKE_DIRECTORY ${CONTENT_DIR}/include/audio)
+add_executable(forge_sound_table ${CMAKE_SOURCE_DIR}/tools/forge/sound_table/main.cpp
+    ${CMAKE_SOURCE_DIR}/tools/forge/listing.cpp ${CMAKE_SOURCE_DIR}/tools/forge/words.cpp)
+target_include_directories(forge_sound_table PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge)
+target_link_libraries(forge_sound_table PRIVATE base)
+add_custom_command(
+    OUTPUT ${SOUND_TABLE}
+    COMMAND forge_sound_table ${SOUND_TABLE} ${CMAKE_SOURCE_DIR}/assets
+    DEPENDS forge_sound_table ${sound_listings}
+    COMMENT "Listing the sounds")
+add_custom_target(sound_table DEPENDS ${SOUND_TABLE})

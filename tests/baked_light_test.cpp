@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "levels/levels_parse.h"
 #include "small_game.h"
 
 namespace {
@@ -81,7 +82,7 @@ TEST(BakedLight, FallsWithDistanceAndStopsAtWalls) {
 TEST(BakedLight, LeavesOutWhatALiftMoves) {
     Game game = game_from_map("......");
     game.level.lifts.push_back({.cx = 1, .cz = 0, .to = 96});
-    level_link_cells(game.level);
+    level_finish(game.level);
     View view;
     textures_rebuild_and_bake(view, game);
     std::string floors;

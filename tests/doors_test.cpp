@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/hides.h"
+#include "levels/levels_parse.h"
 #include "small_game.h"
 
 namespace {
@@ -71,7 +72,7 @@ TEST(Lifts, RideWithWhoStandsOnThemAndComeWhenCalled) {
     game.level.lifts = {
         {.cx = 2, .cz = 1, .from = 0, .to = 96}
     };
-    level_link_cells(game.level);
+    level_finish(game.level);
     MovingFloor& lift = game.level.lifts[0];
     Player& marine = game.players[0];
     marine.pos.x = 160;

@@ -53,8 +53,8 @@ TEST(Hands, NoMachineInheritsAWeaponFromAnotherSector) {
         return lists.draws.size();
     };
     const size_t bare = draws(0);
-    ++game.sector_entry;
+    ++game.visit.entry;
     EXPECT_EQ(draws(4), bare + 1);
-    ++game.sector_entry;
+    ++game.visit.entry;
     EXPECT_EQ(draws(0), bare);
 }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "levels/levels_kits.h"
-#include "levels/levels_wardens.h"
+#include "levels/levels_parse.h"
 #include "small_level.h"
 
 TEST(Kits, StandAsPostsInTheirCells) {
@@ -9,7 +9,7 @@ TEST(Kits, StandAsPostsInTheirCells) {
     level.width = level.height = 3;
     level.kits.push_back({.name = "kit_column", .pos = Vec3(64, 0, 96), .yaw = 1, .scale = 1});
     level.kits.push_back({.name = "kit_of_nobody", .pos = Vec3(64, 0, 96)});
-    level_derive_lists(level);
+    ASSERT_TRUE(level_finish(level));
     ASSERT_FALSE(level.obstacles.empty());
     for (const KitObstacle& post : level.obstacles) {
         EXPECT_LT(std::hypot(post.pos.x - 64, post.pos.z - 96), 40);
@@ -30,7 +30,7 @@ TEST(Kits, OneWalksUnderTheEyeOfAPost) {
     Level level = level_from_map("...../...../.....");
     const Vec2 foot = cell_centre({1, 1});
     level.kits.push_back({.name = "kit_eye", .pos = at_height(foot, 0), .scale = 1});
-    level_derive_lists(level);
+    ASSERT_TRUE(level_finish(level));
     ASSERT_FALSE(level.obstacles.empty());
     for (const KitObstacle& post : level.obstacles) EXPECT_LE(post.top, 178);
     EXPECT_FALSE(world_circle_fits(level, foot, 14, 0, false)) << "the post itself";
@@ -63,21 +63,24 @@ TEST(Wardens, AreFoundWhereTheDoorSaysTheyStand) {
         {.pos = Vec3(90,          0, 32), .dark = true},
         {    }
     };
-    const DoorGuards good[] = {
-        {.door = 0, .points = {{9.5f, 22.5f}, {70.5f, 11.5f}}},
-        {.door = 1, .points = {{1.5f, 0.5f}}                 }
+    level.doors[0].guards.points = {
+        {608,  1440},
+        {4512, 736 }
     };
-    ASSERT_TRUE(level_link_wardens(level, good));
+    level.doors[1].guards.points = {
+        {96, 32}
+    };
+    ASSERT_TRUE(level_finish(level));
     EXPECT_EQ(level.doors[0].wardens, (std::vector<uint8_t>{1, 232}));
     EXPECT_EQ(level.doors[1].wardens, std::vector<uint8_t>{2});
     EXPECT_EQ(level.lamps[0].warden_door, 0);
     EXPECT_EQ(level.lamps[1].warden_door, 1);
     EXPECT_EQ(level.lamps[2].warden_door, 255);
 
-    const DoorGuards bad[] = {
-        {.door = 1, .points = {{1.5f, 1.5f}}}
-    };
-    EXPECT_EQ(level_link_wardens(level, bad).error().text,
-              "no machine at 1.5,1.5 to guard the door at (21, 47)");
-    EXPECT_EQ(level_link_wardens(level, {}).error().text, "a dark lamp in a level without wardens");
+    level.doors[1].guards = {.points = {{96, 96}}, .line = 36};
+    const LevelFault fault = level_finish(level).error();
+    EXPECT_EQ(fault.text, "no machine at 1.5,1.5 to guard the door at (21, 47)");
+    EXPECT_EQ(fault.line, 36);
+    for (Door& door : level.doors) door.guards = {};
+    EXPECT_EQ(level_finish(level).error().text, "a dark lamp in a level without wardens");
 }

@@ -59,7 +59,7 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
     for (const auto& [index, expected, spoil] : cases) {
         Level level = sector(index);
         spoil(level);
-        level_link_cells(level);
+        level_finish(level);
         const auto faults = level_faults(level);
         EXPECT_TRUE(std::ranges::any_of(
             faults, [&](const std::string& fault) { return fault.find(expected) != fault.npos; }))

@@ -33,7 +33,7 @@ TEST(Particles, HitsLeaveMarksOnFloorsWallsAndDoors) {
     };
     for (const auto& [map, way, kind, normal, support] : cases) {
         Game game = game_from_map(map);
-        FxState state;
+        FxState state{.sector = game.visit.entry};
         shoot(game, kind, way);
         fx_step(state, game);
         const bool is_acid = kind == EventKind::acid_hit;
@@ -49,7 +49,7 @@ TEST(Particles, HitsLeaveMarksOnFloorsWallsAndDoors) {
 
 TEST(Particles, AMarkGoesWhenItsDoorMoves) {
     Game game = game_from_map("M.+");
-    FxState state;
+    FxState state{.sector = game.visit.entry};
     shoot(game, EventKind::nail_hit, {1, 0, 0});
     for (const float openness : {0.0f, 0.01f, 0.05f}) {
         game.level.doors[0].openness = openness;

@@ -10,6 +10,7 @@
 #include "fall.h"
 #include "full_fight.h"
 #include "game/game_tick.h"
+#include "levels/levels_parse.h"
 #include "levels/world.h"
 #include "render_scene/scene_dynamic.h"
 #include "small_game.h"
@@ -168,7 +169,7 @@ TEST(Ragdolls, RideOnLifts) {
     for (int dx = -1; dx <= 1; ++dx)
         for (int dz = -1; dz <= 1; ++dz)
             game.level.lifts.push_back({.cx = x + dx, .cz = z + dz, .to = 100});
-    level_link_cells(game.level);
+    level_finish(game.level);
     const NamedRig& grey = rig_named("grey");
     game.ragdolls.push_back(*fall_begin(grey, game.level));
     Ragdoll& wreck = game.ragdolls[0];

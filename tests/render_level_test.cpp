@@ -44,7 +44,7 @@ TEST(RenderLevel, IsLoadedOncePerSector) {
     };
     const gpu::Buffer first = vertices();
     EXPECT_EQ(vertices(), first);
-    game.level.index = 1;
+    game.visit.map = 1;
     EXPECT_NE(vertices(), first);
     gpu::instance_process_events(renderer->card.instance);
     EXPECT_EQ(renderer_lost_reason(*renderer).value_or(""), "");

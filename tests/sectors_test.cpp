@@ -88,6 +88,33 @@ TEST(Sectors, ARunThatBeginsInALaterCycleHasAllWeapons) {
     EXPECT_EQ(run_game_new({}, 3).players.at(0).gear.owned, 3);
 }
 
+// Pictures and sounds drop what they keep; marines forget the map only when they leave it.
+TEST(Sectors, EveryEntryIsANewOneButNotEveryMap) {
+    Game game = game_new(0);
+    uint64_t seen = 0;
+    EXPECT_TRUE(sector_is_new(seen, game));
+    EXPECT_FALSE(sector_is_new(seen, game));
+    const uint64_t map = game.visit.map;
+    game.hud.hints.citadel_shown = 1;
+
+    sector_restart(game);
+    EXPECT_TRUE(sector_is_new(seen, game));
+    EXPECT_EQ(game.visit.map, map);
+    EXPECT_EQ(game.hud.hints.citadel_shown, 1);
+
+    sector_enter(game, level_generated(5, 1), true);
+    const uint64_t drawn = game.visit.map;
+    EXPECT_NE(drawn, map);
+    EXPECT_EQ(game.hud.hints.citadel_shown, 0);
+    sector_enter(game, level_generated(16, 1), true);
+    EXPECT_NE(game.visit.map, drawn) << "another seed, with the same number";
+
+    seen = game.visit.entry;
+    game = game_new(0);
+    EXPECT_TRUE(sector_is_new(seen, game));
+    EXPECT_NE(game.visit.map, map) << "another game";
+}
+
 TEST(Sectors, ANewCycleKeepsTheWeaponsAndSendsStrongerMachines) {
     Game game = game_new(0);
     const int health = game.machines[0].max_health;

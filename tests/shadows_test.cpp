@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "levels/levels_parse.h"
 #include "levels/world.h"
 #include "offscreen.h"
 #include "render/render_shadows.h"
@@ -160,7 +161,7 @@ TEST(Shadows, FollowALift) {
     lamp_hang(game, lamp);
     const Cell cell = world_cell_at({lamp.x + 64, lamp.z});
     game.level.lifts.push_back({.cx = cell.x, .cz = cell.z, .to = 140});
-    level_link_cells(game.level);
+    level_finish(game.level);
     const Vec3 beside{lamp.x, 50, lamp.z + 64};
     const Vec3 behind{lamp.x + 160, 50, lamp.z};
     for (const auto& [travel, light] : {

@@ -1,6 +1,7 @@
 #include "small_level.h"
 
 #include "base/text.h"
+#include "levels/levels_parse.h"
 
 Level level_from_map(std::string_view map) {
     const auto rows = text_split(map, '/');
@@ -25,7 +26,7 @@ Level level_from_map(std::string_view map) {
             level.doors.push_back({.cells = {{int(x), int(z)}}, .axis = along_z});
         }
     }
-    level_link_cells(level);
+    level_finish(level);
     return level;
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "levels/levels_parse.h"
 #include "mesh_edges.h"
 #include "scene/scene_walls.h"
 #include "small_level.h"
@@ -20,7 +21,7 @@ Level room_with_a_lift() {
     Level level = level_from_map("########/#..11..#/#..#...#/#.3.22.#/########");
     level.ceil[1 * 8 + 2] = 90;
     level.lifts.push_back({.cx = 5, .cz = 2, .from = -60, .to = 170});
-    level_link_cells(level);
+    level_finish(level);
     return level;
 }
 

@@ -4,6 +4,7 @@
 
 #include "allocations.h"
 #include "base/random.h"
+#include "levels/levels_parse.h"
 #include "small_level.h"
 #include "world_queries.h"
 
@@ -44,7 +45,7 @@ TEST(World, DoorsOpenFromTheirMiddle) {
     level.doors = {
         {.cells = {{1, 1}, {2, 1}}, .openness = 0.5f}
     };
-    level_link_cells(level);
+    level_finish(level);
     EXPECT_FALSE(world_point_blocked(level, {128 + 31, 96}));
     EXPECT_TRUE(world_point_blocked(level, {128 + 32, 96}));
     EXPECT_FALSE(world_point_blocked(level, {128 + 32, 96 + 9})) << "beside the leaves";
@@ -122,7 +123,7 @@ TEST(World, LinksChangeNoAnswer) {
         {.cells = heap, .state = 1, .kind = CellSetKind::rubble}, // blown away
         {.cells = {{2, 3}},             .kind = CellSetKind::rubble      },
     };
-    level_link_cells(linked);
+    level_finish(linked);
     Level plain = linked;
     plain.links.clear();
 

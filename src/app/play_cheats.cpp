@@ -150,8 +150,6 @@ void sector_warp(App& app, uint32_t sector) {
         marine->alive = true;
         marine->health = 100;
     }
-    game.ready_up = {.enabled = game.ready_up.enabled};
-    game.ending.reset();
     sector_enter(game, std::move(level), true);
     game.cheat.used = true;
     marks_copy(game);

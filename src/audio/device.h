@@ -2,13 +2,35 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
+#include <optional>
+#include <vector>
 
-// The thread that feeds the sound card.
+#include "audio/hearing.h"
+
+// The thread that mixes what is heard and feeds the sound card.
 
 inline std::atomic<bool> AUDIO_LIVE = false;     // somebody hears the game
+inline std::atomic<bool> AUDIO_STOP = false;     // the thread shall end
 inline std::atomic<uint32_t> AUDIO_BUFFERS = 0;  // of 10 ms each, ahead of what is heard
 inline std::atomic<uint32_t> AUDIO_CHUNKS = 0;   // mixed since the start
 inline std::atomic<uint32_t> AUDIO_VOICES = 0;   // that sound now
+
+constexpr size_t MOST_QUEUED_SOUNDS = 128;
+constexpr size_t MOST_LOOPS = 32;
+
+// What the game hands to the audio thread. The mutex is held for copies alone.
+struct AudioShared {
+    std::mutex mutex;
+    std::vector<HeardSound> one_shots{};  // waiting to be mixed
+    std::vector<HeardSound> loops{};      // that sound now
+    Listener listener{};
+    Room room{};
+    float deafen = 0;  // 0..1, by a blast nearby
+    MusicRequest music{};
+    std::optional<size_t> sting{};  // track that cuts in once
+};
+inline AudioShared AUDIO_SHARED;
 
 // False when there is no device; the game then runs silent.
 bool audio_start();

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "audio/sounds.h"
+#include "audio/sound_table.h"
 #include "game/records.h"
 
 // What an event of each kind sounds like. A kind without its row does not compile, so no event is

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "audio/sounds.h"
+#include "audio/sound_table.h"
 #include "base/vectors.h"
 #include "game/kit_clips.h"
 #include "game/records.h"
@@ -271,10 +271,9 @@ struct EarsState {
     std::vector<EndedFlight> ended_flights{};
     uint16_t flight_counter = 0;
     std::vector<TitanMemory> titans{};
-    bool built = false;  // for the sector of that number
-    uint32_t sector = 0;
-    uint32_t rng = 0;  // seeded at its first use
-    float deafen = 0;  // by a blast of this tick
+    uint64_t sector = 0;  // the entry that all this was heard in
+    uint32_t rng = 0;     // seeded at its first use
+    float deafen = 0;     // by a blast of this tick
     float ring_cooldown = 0;
     uint32_t tick = 0;
     float last_clock = 0;

@@ -148,6 +148,7 @@ bool immune_ping(Game& game, Vec3 point, Vec3 direction) {
 }
 
 void machine_take_damage(Game& game, size_t index, const Hit& hit) {
+    if (game.is_predicted) return;
     Machine& machine = game.machines[index];
     if (machine.body)
         return chain_body_take_hit(game, index, hit.point, hit.damage, hit.source, hit.push);
@@ -175,7 +176,6 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
     if (lost > 0)
         stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, lost,
                       game.harm.actor_input_seq);
-    if (machine.kind == MachineKind::boss_voidtyrant && !game.is_predicted)
-        tyrant_shed_ammo(game, machine, before);
+    if (machine.kind == MachineKind::boss_voidtyrant) tyrant_shed_ammo(game, machine, before);
     if (killed) machine_credit_kill(game, index, {point, impulse});
 }

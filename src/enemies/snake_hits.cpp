@@ -185,7 +185,7 @@ std::vector<MachineRayHit> chain_body_ray_hits(const Game& game, Vec3 origin, Ve
 void chain_body_take_hit(Game& game, size_t index, std::optional<Vec3> point, int damage,
                          Vec2 source, Vec2 push) {
     Machine& machine = game.machines[index];
-    if (game.is_predicted || !machine.body || !machine_can_be_hit(machine)) return;
+    if (!machine.body || !machine_can_be_hit(machine)) return;
     const Spine& spine = machine.body->spine;
     const Vec3 level_source = at_height(source, spine.joints[0].y);
     const Vec3 at =

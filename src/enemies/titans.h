@@ -38,6 +38,7 @@ constexpr size_t TITAN_KINDS = ENUM_SIZE<TitanKind>;
 enum class TitanCore : uint8_t { always, around_beam, while_open, herald };
 
 struct TitanStats {
+    TitanKind kind;
     std::string_view id{};       // in a level text
     std::string_view display{};  // on the screen
     std::string_view model{};    // its rig
@@ -56,29 +57,29 @@ struct TitanStats {
 };
 // clang-format off
 constexpr auto TITAN_STATS = std::to_array<TitanStats>({
-    {"arch", "ARCH TITAN", "titan_arch",
+    {TitanKind::arch, "arch", "ARCH TITAN", "titan_arch",
      "IMMUNE - GET UNDER IT AND SHOOT UP INTO THE GLOWING CORE",
      {VolleyKind::bolts, VolleyKind::shells},
      3200, 0.45f, 1, 0.22f, 1, -0.45f, 7, TitanCore::always, true, true},
-    {"pylon", "PYLON TITAN", "titan_pylon",
+    {TitanKind::pylon, "pylon", "PYLON TITAN", "titan_pylon",
      "IMMUNE - TAKE A JUMP PAD, HOLD JUMP TO HOVER, SHOOT THE CORE ON ITS BACK",
      {VolleyKind::seekers},
      1250, 0.62f, 0.17f, 0.24f, 0.85f, -0.9f, 6.5f, TitanCore::always, true, false},
-    {"forge", "FORGE TITAN", "titan_forge",
+    {TitanKind::forge, "forge", "FORGE TITAN", "titan_forge",
      "IMMUNE - ITS CHEST OPENS WHEN IT FIRES: SHOOT THE CORE THEN",
      {VolleyKind::shells, VolleyKind::stomp},
      2100, 0.3f, 1, 0.3f, 0.9f, -0.9f, 5.5f, TitanCore::around_beam, true, true},
-    {"bastion", "BASTION", "titan_bastion",
+    {TitanKind::bastion, "bastion", "BASTION", "titan_bastion",
      "IMMUNE - WAIT FOR IT TO OPEN, THEN SHOOT THE CORE INSIDE",
      {VolleyKind::seekers, VolleyKind::bolts},
      2000, 0.3f, 1, 0.12f, 1.2f, -0.9f, 5.5f, TitanCore::while_open, false, true},
-    {"herald", "THE HERALD", "herald",
+    {TitanKind::herald, "herald", "THE HERALD", "herald",
      "IMMUNE - SHOOT ITS EYE WHILE IT CHARGES",
      {},
      3600, -1, 1, 0.2f, 1.5f, -0.9f, 6, TitanCore::herald, false, true},
 });
 // clang-format on
-static_assert(TITAN_STATS.size() == TITAN_KINDS);
+static_assert(table_is_complete(TITAN_STATS, &TitanStats::kind, TITAN_KINDS));
 
 // A titan in the sector. Titan n is entry n of the list.
 struct Titan {

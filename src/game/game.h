@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "enemies/machine.h"
@@ -123,8 +124,6 @@ struct HudState {
     std::optional<BossBar> boss_bar{};
     std::map<uint8_t, int> boss_health{};
     HintState hints{};
-    std::optional<uint32_t> titan_hint_sector{};
-    uint8_t titan_hint_mask = 0;
     float shake = 0;  // 0..1, falls by 2.2 a second
     ScreenFlash flash{};
 };
@@ -159,6 +158,13 @@ struct PredictState {
     uint32_t snaps = 0;
     bool own_position = false;
     size_t weapon = 1;
+};
+
+// Which sector this is, for those who follow the game: pictures, panels, sounds. No number is ever
+// given twice, so that a restart and another game are told apart as well. No rule reads them.
+struct SectorVisit {
+    uint64_t entry = 0;
+    uint64_t map = 0;  // the same after a restart
 };
 
 // The whole running game. It is moved, never copied.
@@ -198,7 +204,8 @@ struct Game {
     int kills = 0;  // of the sector, like the next two
     int machines_spawned = 0;
     uint32_t fuses = 0;
-    uint8_t sector_entry = 0;  // wraps
+    SectorVisit visit{};
+    uint8_t sector_entry = 0;  // tells guests of a new one; wraps
     bool boss_down = false;    // the portal is open
     EndState end_state = EndState::running;
     float all_down_grace = 0;
@@ -227,6 +234,12 @@ struct Game {
 // The marine who is played on this machine, if there is one.
 inline auto* local_marine(auto& game) {
     return game.local_index < game.players.size() ? &game.players[game.local_index] : nullptr;
+}
+
+// Has a sector begun since the last call with the same `entry`? Whoever keeps things from picture
+// to picture asks this, and drops them.
+inline bool sector_is_new(uint64_t& entry, const Game& game) {
+    return std::exchange(entry, game.visit.entry) != game.visit.entry;
 }
 
 // Called at the end of each tick with the finished game: music and hearing lie above the

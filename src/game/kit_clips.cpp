@@ -10,10 +10,6 @@ namespace {
 
 constexpr float LONGEST_STEP = 0.5f;
 
-bool is_of_sector(const KitClipCache& cache, const Level& level) {
-    return cache.built && cache.sector == level.index && cache.clips.size() == level.kits.size();
-}
-
 // Without a rig when nothing ever happens in the clip.
 KitClip clip_of(const Kit& kit, std::span<const NamedRig> rigs) {
     const Rig* rig = rig_find_loaded(rigs, kit.name);
@@ -26,8 +22,6 @@ KitClip clip_of(const Kit& kit, std::span<const NamedRig> rigs) {
 void clips_find(KitClipCache& cache, const Game& game) {
     cache.clips.clear();
     for (const Kit& kit : game.level.kits) cache.clips.push_back(clip_of(kit, game.rigs));
-    cache.built = true;
-    cache.sector = game.level.index;
     cache.clock = game.clock;
 }
 
@@ -64,7 +58,7 @@ float kit_clip_shift(size_t kit) {
 void prop_clip_events_near(std::vector<ClipEvent>& out, KitClipCache& cache, const Game& game,
                            Vec2 centre, float radius) {
     out.clear();
-    if (!is_of_sector(cache, game.level)) return clips_find(cache, game);
+    if (sector_is_new(cache.sector, game)) return clips_find(cache, game);
     const float before = cache.clock, step = game.clock - before;
     cache.clock = game.clock;
     if (!(step > 0 && step < LONGEST_STEP)) return;

@@ -14,8 +14,7 @@ struct KitClip {
 // Where the idle clip of each kit is, so that its events are heard and seen once.
 struct KitClipCache {
     std::vector<KitClip> clips{};
-    bool built = false;
-    uint32_t sector = 0;
+    uint64_t sector = 0;  // the entry that they were looked up for
     float clock = 0;
 };
 

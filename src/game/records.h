@@ -430,7 +430,7 @@ struct RespawnPoint {
     float yaw = 0;
 };
 
-// What the hints have said already.
+// What the hints have said already. A restart leaves it, another map does not.
 struct HintState {
     bool initialised = false;
     WeaponSet prev_weapon_bits = 0;
@@ -438,7 +438,6 @@ struct HintState {
     std::vector<size_t> found_secrets{};       // doors
     std::vector<uint8_t> announced_threats{};  // machines
     std::vector<size_t> valve_hint_pools{};
-    std::optional<uint32_t> sector{};
     size_t prev_generators_down = 0;
     size_t prev_standing_pylons = 0;
     uint32_t prev_fuses = 0;
@@ -446,11 +445,12 @@ struct HintState {
     size_t prev_held_doors = 0;
     std::map<uint32_t, float> last_shown{};  // clock by hint
     uint8_t citadel_shown = 0;
+    uint8_t titan_hint_mask = 0;
 };
 
 constexpr uint16_t NO_ROOM = 0xFFFF;
 
-// The explored part of the sector.
+// The explored part of the sector. A restart leaves it, another map does not.
 struct Fog {
     std::vector<uint8_t> explored{};      // per cell
     std::vector<uint32_t> sight_stamp{};  // per cell: the last fan of sight that reached it
@@ -461,7 +461,6 @@ struct Fog {
     std::vector<uint8_t> room_revealed{};
     size_t width = 0;
     size_t height = 0;
-    uint32_t level_index = 0;
     uint32_t sight_generation = 0;
     uint32_t reveal_count = 0;
     uint16_t local_room = 0;

@@ -27,7 +27,6 @@ void gear_return(MarineGear& gear, const MarineGear& kept) {
 void game_start_next_cycle(Game& game) {
     const std::vector<Player> before = game.players;
     ++game.cycle;
-    game.ending.reset();
     game.run = {};
     game.stats = {.changes = uint16_t(game.stats.changes + 1)};
     game.crew.loadout.clear();

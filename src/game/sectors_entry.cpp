@@ -1,7 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <bit>
+#include <atomic>
 #include <utility>
 
 #include "base/numbers.h"
@@ -19,12 +19,22 @@
 
 namespace {
 
-uint32_t sector_identity(const Level& level) {
-    if (!level.seed) return level.index;
-    const auto [seed, depth] = *level.seed;
-    const uint32_t mixed =
-        uint32_t(seed >> 32) ^ (depth << 24) ^ std::rotl(uint32_t(seed), 5) ^ level.index;
-    return mixed | 0x80000000;
+bool is_same_map(const Level& a, const Level& b) {
+    return a.index == b.index && a.seed == b.seed && a.width == b.width && a.height == b.height;
+}
+
+// Counted over all games of the process.
+SectorVisit visit_next(const Game& game, const Level& level) {
+    static std::atomic<uint64_t> last_entry = 0;
+    const uint64_t entry = ++last_entry;
+    return {.entry = entry, .map = is_same_map(game.level, level) ? game.visit.map : entry};
+}
+
+// What only a restart leaves: what marines know of the map, and the place in it that they have won.
+void map_forget(Game& game) {
+    game.fog = {};
+    game.hud.hints = {};
+    game.crew.respawn_point.reset();
 }
 
 std::vector<uint8_t> marine_ids(const Game& game) {
@@ -70,10 +80,9 @@ void marines_place(Game& game, bool keep_marines) {
     const auto local = std::ranges::find(game.players, game.local_id, &Player::id);
     game.local_index = local == game.players.end() ? 0 : size_t(local - game.players.begin());
 
-    const uint8_t state = std::exchange(game.crew.entry_state, 0);
     if (!game.crew.entry_wait) return;
     for (Player& marine : game.players)
-        if (marine.alive) marine_hold(marine, state);
+        if (marine.alive) marine_hold(marine, game.crew.entry_state);
 }
 
 HudState hud_keep(HudState& hud) {
@@ -83,8 +92,6 @@ HudState hud_keep(HudState& hud) {
             .banner = std::move(hud.banner),
             .announced_cycle = hud.announced_cycle,
             .hints = std::move(hud.hints),
-            .titan_hint_sector = hud.titan_hint_sector,
-            .titan_hint_mask = hud.titan_hint_mask,
             .shake = hud.shake,
             .flash = hud.flash};
 }
@@ -93,10 +100,20 @@ TitanFight titan_keep(TitanFight& titan) {
     return {.rigs = std::move(titan.rigs)};
 }
 
+Crew crew_keep(Crew& crew) {
+    return {.loadout = std::move(crew.loadout),
+            .roster = std::move(crew.roster),
+            .entry_wait = crew.entry_wait};
+}
+
+Stats stats_keep(Stats& stats) {
+    return {.run = std::move(stats.run),
+            .last_sector = std::move(stats.last_sector),
+            .changes = uint16_t(stats.changes + 1)};
+}
+
 // A sector begins with a new game: of the old one is left what is named here, and nothing else.
 void sector_clear(Game& game) {
-    Crew& crew = game.crew;
-    Stats& stats = game.stats;
     game = Game{
         .level = std::move(game.level),
         .models = game.models,
@@ -110,22 +127,17 @@ void sector_clear(Game& game) {
         .thuds = std::move(game.thuds),
         .pace = game.pace,
         .cycle = game.cycle,
+        .visit = game.visit,
         .sector_entry = game.sector_entry,
-        .ready_up = game.ready_up,
+        .ready_up = {.enabled = game.ready_up.enabled},
         .shoulder_weapons_on = game.shoulder_weapons_on,
         .run = std::move(game.run),
-        .stats = {.run = std::move(stats.run),
-                  .last_sector = std::move(stats.last_sector),
-                  .changes = uint16_t(stats.changes + 1)},
-        .ending = std::move(game.ending),
+        .stats = stats_keep(game.stats),
         .rng = game.rng,
         .fog = std::move(game.fog),
         .is_predicted = game.is_predicted,
         .predict = std::move(game.predict),
-        .crew = { .loadout = std::move(crew.loadout),
-                  .roster = std::move(crew.roster),
-                  .entry_wait = crew.entry_wait,
-                  .entry_state = crew.entry_state},
+        .crew = crew_keep(game.crew),
         .titan = titan_keep(game.titan),
         .hud = hud_keep(game.hud),
         .cheat = game.cheat,
@@ -180,7 +192,6 @@ Titan titan_new(const Game& game, const TitanSpot& spot, size_t number) {
 }
 
 void titans_place(Game& game) {
-    game.titan.list.clear();
     if (!GAME_SWITCHES.titans) return;
     for (const TitanSpot& spot : game.level.titans)
         game.titan.list.push_back(titan_new(game, spot, game.titan.list.size()));
@@ -192,9 +203,9 @@ void titans_place(Game& game) {
 }  // namespace
 
 void sector_enter(Game& game, Level level, bool keep_marines) {
+    const SectorVisit last = std::exchange(game.visit, visit_next(game, level));
+    if (game.visit.map != last.map) map_forget(game);
     ++game.sector_entry;
-    // A place to start again only holds in the sector that it was won in.
-    if (sector_identity(level) != sector_identity(game.level)) game.crew.respawn_point.reset();
     game.level = std::move(level);
     marines_place(game, keep_marines);
     sector_clear(game);
@@ -207,5 +218,4 @@ void sector_enter(Game& game, Level level, bool keep_marines) {
     machines_give_ids(game);
     game.machines_spawned = int(game.machines.size());
     titans_place(game);
-    game.previous = {};
 }

@@ -169,8 +169,7 @@ void bake(const Level& level, Canvas& canvas) {
 }  // namespace
 
 void textures_rebuild_and_bake(View& view, const Game& game) {
-    if (view.baked_sector == game.sector_entry) return;
-    view.baked_sector = game.sector_entry;
+    if (!sector_is_new(view.baked_sector, game)) return;
     const Level& level = game.level;
     view.textures = textures_build_set(level.look.value_or(level.index));
     surfaces_add_mips(view.textures);

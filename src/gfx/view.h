@@ -145,6 +145,7 @@ struct SectorCard {
     std::string goal{};
     uint32_t level_index = 0;
     uint32_t cycle = 0;
+    uint64_t sector = 0;  // the entry that it was made for
 };
 
 enum class ContactClass : uint8_t { common, strong, boss };
@@ -173,7 +174,7 @@ struct MapRadarState {
     std::vector<HitMark> hits{};
     std::vector<RouteCell> route{};
     std::optional<int> last_health{};
-    std::optional<uint32_t> level_index{};
+    uint64_t sector = 0;  // the entry that it belongs to
     std::optional<std::array<int, 4>> route_key{};
     float last_clock = 0;
 };
@@ -244,7 +245,7 @@ struct View {
 
     // Of the picture that the processor draws, once the sector has needed them.
     TextureSet textures{};
-    std::optional<uint8_t> baked_sector{};  // the game's `sector_entry`
+    uint64_t baked_sector = 0;  // the entry that they were made for
 };
 
 // With a canvas for the software picture.

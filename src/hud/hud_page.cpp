@@ -69,8 +69,7 @@ void draw_arrival(Canvas& page, const Game& game, const Player& marine) {
 // How it went, and what comes next. Goes with the flight, at its end.
 void draw_between_sectors(Canvas& page, View& view, const Game& game) {
     std::optional<SectorCard>& card = view.sector_card;
-    if (!card || card->level_index != game.level.index || card->cycle != game.cycle)
-        card = sector_card_build(game);
+    if (!card || card->sector != game.visit.entry) card = sector_card_build(game);
     const ReadyUp& ready = game.ready_up;
     const std::optional<LastSector>& last = game.stats.last_sector;
     std::optional<ResultsTable> results;

@@ -265,7 +265,9 @@ SectorCard sector_card_build(const Game& game) {
         .title = level.name.empty() ? std::string(sector_display_name(level.index)) : level.name,
         .goal = goal_of(game),
         .level_index = level.index,
-        .cycle = game.cycle};
+        .cycle = game.cycle,
+        .sector = game.visit.entry,
+    };
     for (const CardRule& rule : CARD_RULES)
         if (Texts texts = rule.texts(game); !texts.empty())
             card.lines.push_back({std::move(texts), std::string(rule.tag), rule.colour, rule.list});

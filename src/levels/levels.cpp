@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "levels/levels_kits.h"
 #include "levels/levels_lines.h"
@@ -133,22 +134,6 @@ Fault cells_read(Level& level, const LevelHeader& header) {
     return {};
 }
 
-// "door X0 Z0 X1 Z1 AXIS guard X Z ...": where the wardens of the last door stand.
-Fault guards_read(const Level& level, const LaterLine& line, std::vector<DoorGuards>& guards) {
-    const auto words = text_words(line.text);
-    if (words.size() < 7 || words[0] != "door" || words[6] != "guard") return {};
-    std::vector<float> numbers;
-    for (size_t i = 7; i < words.size(); ++i)
-        if (const auto number = text_number<float>(words[i])) numbers.push_back(*number);
-    if (numbers.size() < 2 || numbers.size() % 2 != 0)
-        return LevelFault{line.number, "a guard needs x z pairs"};
-    DoorGuards& door =
-        guards.emplace_back(DoorGuards{.line = line.number, .door = level.doors.size() - 1});
-    for (size_t i = 0; i < numbers.size(); i += 2)
-        door.points.push_back({numbers[i], numbers[i + 1]});
-    return {};
-}
-
 struct TileThing {
     char letter;
     SpawnKind kind;
@@ -170,6 +155,23 @@ CellKind tile_kind(char letter) {
     constexpr std::string_view WALLS = "#=%";
     const size_t wall = WALLS.find(letter);
     return wall == WALLS.npos ? CellKind::open : CellKind(size_t(CellKind::wall_1) + wall);
+}
+
+// Notes for each cell which lift, door and rubble it belongs to.
+void cells_link(Level& level) {
+    level.links.assign(level.width * level.height, {});
+    const auto link = [&](Cell cell, uint16_t CellLinks::*list, size_t position) {
+        if (!world_has_cell(level, cell)) return;
+        uint16_t& entry = level.links[world_index(level, cell)].*list;
+        if (entry == 0) entry = narrow_to<uint16_t>(position + 1);
+    };
+    for (size_t i = 0; i < level.lifts.size(); ++i)
+        link({level.lifts[i].cx, level.lifts[i].cz}, &CellLinks::lift, i);
+    for (size_t i = 0; i < level.doors.size(); ++i)
+        for (const Cell cell : level.doors[i].cells) link(cell, &CellLinks::door, i);
+    for (size_t i = 0; i < level.cell_sets.size(); ++i)
+        if (level.cell_sets[i].kind == CellSetKind::rubble)
+            for (const Cell cell : level.cell_sets[i].cells) link(cell, &CellLinks::rubble, i);
 }
 
 }  // namespace
@@ -215,16 +217,21 @@ std::expected<Level, LevelFault> level_read(std::string_view text, uint32_t inde
     level.variant = index == 0 ? 0 : uint8_t((index - 1) % 5 + 1);
     if (auto fault = cells_read(level, *header)) return Error(*fault);
 
-    std::vector<DoorGuards> guards;
     for (const LaterLine& line : header->later) {
+        const size_t doors = level.doors.size();
         if (const std::string why = level_parse_entity_line(level, line.text, idle); !why.empty())
             return Error({line.number, fmt::format("cannot read: {} ({})", line.text, why)});
-        if (auto fault = guards_read(level, line, guards)) return Error(*fault);
+        if (level.doors.size() > doors) level.doors.back().guards.line = line.number;
     }
-    if (auto linked = level_link_wardens(level, guards); !linked) return Error(linked.error());
-    level_derive_lists(level);
-    level_link_cells(level);
+    if (auto finished = level_finish(level); !finished) return Error(finished.error());
     return level;
+}
+
+std::expected<void, LevelFault> level_finish(Level& level) {
+    if (auto linked = level_link_wardens(level); !linked) return linked;
+    level_derive_lists(level);
+    cells_link(level);
+    return {};
 }
 
 std::expected<Level, std::string> level_parse(std::string_view text, uint32_t index) {

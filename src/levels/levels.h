@@ -155,8 +155,15 @@ constexpr uint8_t LAST_MACHINE_ID = FIRST_TITAN_WARDEN - 1;
 constexpr uint8_t FIRST_TITAN_BAR = 248;    // with its health on the screen
 constexpr int FIRST_TITAN_CONTACT = 10000;  // on the radar
 
+// Where the wardens of a door stand at first.
+struct DoorGuards {
+    std::vector<Vec2> points{};
+    size_t line = 0;  // of the level's text, named when nobody stands there
+};
+
 struct Door {
     std::vector<Cell> cells{};
+    DoorGuards guards{};
     std::vector<uint8_t> wardens{};  // n: the n-th machine thing, or a titan; all must fall
     float openness = 0;              // 0 shut .. 1 open; a rising closet door starts at 1
     float timer = 0;
@@ -421,6 +428,8 @@ struct CellLinks {
 struct LevelSeed {
     uint64_t seed = 0;
     uint32_t depth = 0;
+
+    bool operator==(const LevelSeed&) const = default;
 };
 
 struct Level {
@@ -432,7 +441,7 @@ struct Level {
     std::vector<float> floor{};
     std::vector<float> ceil{};
     std::vector<uint8_t> liquid{};   // 1 = liquid
-    std::vector<CellLinks> links{};  // by level_link_cells; may be empty
+    std::vector<CellLinks> links{};  // by level_finish; without it the queries search the lists
 
     std::vector<Thing> things{};
     std::vector<Door> doors{};

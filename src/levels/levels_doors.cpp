@@ -24,8 +24,8 @@ void door_option(Door& door, EntityLine& line) {
     } else if (option == "closet") {
         read_closet_number(door, line);
     } else if (option == "guard") {
-        // Where they stand is read when all machines are known.
-        while (line_next_is_number(line)) line_word(line);
+        do door.guards.points.push_back(line_point(line));
+        while (line_next_is_number(line));
     } else if (option != "locked" && option != "secret") {
         line_pass_over(line, "locked, secret, gate, seal, closet, guard");
     }

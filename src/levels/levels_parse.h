@@ -22,6 +22,11 @@ struct LevelFault {
 // "lokced" behind a door.
 std::expected<Level, LevelFault> level_read(std::string_view text, uint32_t index, IdleWords idle);
 
+// The last call of whoever makes or changes a level, when everything lies in its lists: works out
+// what follows from them, from the wardens of guarded doors to what is found by its cell. Says what
+// a guarded door or a dark lamp lacks.
+std::expected<void, LevelFault> level_finish(Level& level);
+
 // An empty level with the walls, the start and the things that the letters of the rows stand for.
 // Shorter rows are filled up with wall.
 Level level_grid_from_tiles(std::span<const std::string> rows);

@@ -269,22 +269,6 @@ uint8_t level_wall_style(const Level& level, Cell cell) {
     return 0;
 }
 
-void level_link_cells(Level& level) {
-    level.links.assign(level.width * level.height, {});
-    const auto link = [&](Cell cell, uint16_t CellLinks::*list, size_t position) {
-        if (!world_has_cell(level, cell)) return;
-        uint16_t& entry = level.links[world_index(level, cell)].*list;
-        if (entry == 0) entry = narrow_to<uint16_t>(position + 1);
-    };
-    for (size_t i = 0; i < level.lifts.size(); ++i)
-        link({level.lifts[i].cx, level.lifts[i].cz}, &CellLinks::lift, i);
-    for (size_t i = 0; i < level.doors.size(); ++i)
-        for (const Cell cell : level.doors[i].cells) link(cell, &CellLinks::door, i);
-    for (size_t i = 0; i < level.cell_sets.size(); ++i)
-        if (level.cell_sets[i].kind == CellSetKind::rubble)
-            for (const Cell cell : level.cell_sets[i].cells) link(cell, &CellLinks::rubble, i);
-}
-
 DoorSpan door_span(const Door& door) {
     if (door.cells.empty()) return {0, 64, 32};
     const auto [x0, x1] = std::ranges::minmax(door.cells, {}, &Cell::x);

@@ -57,10 +57,6 @@ float world_cell_ceiling_top(const Level& level, Cell cell);
 // The style that walls and trims of the cell take: a pool takes that of the dry ground beside it.
 uint8_t level_wall_style(const Level& level, Cell cell);
 
-// Notes for each cell which lift, door and rubble it belongs to. Without it the queries search the
-// lists. To be called again whenever a list of these has been changed.
-void level_link_cells(Level& level);
-
 // --- Doors
 
 // Where a door stands: its run from start to end, and the line across which it shuts.

@@ -1,7 +1,19 @@
 #pragma once
 
+#include <vector>
+
 #include "game/game.h"
 #include "game/inputs.h"
+#include "game/snapshot.h"
 
-// One tick of a client: its own marine moves ahead of the host. Gives the input to send.
+// A client's game: its own marine moves ahead of the host, all else is as the host last told.
+
+// One tick. Gives the input to send.
 PlayerInput predict_step(Game& game, const LocalInput& input);
+
+// What the host may not have seen yet, oldest first.
+std::vector<PlayerInput> predict_pending_inputs(const Game& game);
+
+// Takes over what the host told, then plays the own marine's later inputs again. `seconds` is the
+// time since the last frame, at least a tick.
+void predict_apply_snapshot(Game& game, const Snapshot& snapshot, float seconds);

@@ -47,7 +47,7 @@ std::vector<DrawRun> world_seen(const SectorScene& sector, const Light& light, s
     const auto cell = [](float at, size_t cells) {
         return clamp(floor_to<int>(at / CELL_SIZE), 0, int(cells) - 1);
     };
-    const auto& [key, width, height, lamps] = sector.identity;
+    const auto& [map, width, height, lamps] = sector.identity;
     std::vector<DrawRun> runs;
     const int x0 = cell(light.pos.x - light.radius, width);
     const int x1 = cell(light.pos.x + light.radius, width);

@@ -28,11 +28,9 @@ void darkness_follow(Darkness& darkness, const Game& game, const SectorScene& se
                                            sector.lamp_levels, ground(marine->pos))
                             : BRIGHT;
     const float span = game.clock - darkness.clock;
-    const int index = int(game.level.index);
-    const bool goes_on = darkness.sector == index && span >= 0 && span < 0.5f;
+    const bool goes_on = !sector_is_new(darkness.sector, game) && span >= 0 && span < 0.5f;
     const float share = goes_on ? 1 - std::exp(-span / DELAY) : 1;
     darkness.first_stage = mix(darkness.first_stage, darkness_of(darkness.light, gloom_at), share);
     darkness.share = mix(darkness.share, darkness.first_stage, share);
     darkness.clock = game.clock;
-    darkness.sector = index;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 struct Game;
 struct SectorScene;
 
@@ -7,9 +9,9 @@ struct SectorScene;
 struct Darkness {
     float share = 0;  // 0 lit, 1 dark
     float first_stage = 0;
-    float light = 2;   // that was measured last
-    float clock = -1;  // of the game, at that moment
-    int sector = -1;   // none yet
+    float light = 2;      // that was measured last
+    float clock = -1;     // of the game, at that moment
+    uint64_t sector = 0;  // the entry, at that moment
 };
 
 // Before each picture. From `gloom_at` percent of light down a place is dark.

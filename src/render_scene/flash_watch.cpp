@@ -34,7 +34,8 @@ float machine_weight(FlashWatch& watch, const Machine& machine) {
 
 void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view, float pause) {
     const float seconds = game.clock - watch.clock;
-    if (!(seconds >= 0 && seconds <= 1)) watch = {};  // another game, or another sector
+    if (sector_is_new(watch.sector, game) || !(seconds >= 0 && seconds <= 1))
+        watch = {.sector = game.visit.entry};
     watch.clock = game.clock;
     float strongest = 0;
     for (const Machine& machine : game.machines) {

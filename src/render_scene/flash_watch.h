@@ -16,7 +16,8 @@ struct FlashWatch {
         uint32_t damage = 0;  // a bit for each part that is gone
     };
     std::map<uint8_t, Seen> machines{};  // by id
-    float clock = 0;                     // of the last frame
+    uint64_t sector = 0;                 // the entry of the last frame
+    float clock = 0;                     // of it
     float start = -1e9f;                 // of the last flash
     float strength = 0;                  // of it, 0 to 1
 };

@@ -160,10 +160,12 @@ std::vector<DustRequest> footfall_step(FootfallState& state, const Game& game,
     const Player& marine = game.players[game.local_index];
     const Vec2 here = ground(marine.pos);
     const auto tick = round_to<uint32_t>(game.clock / TICK) + 1;
-    if (tick == state.tick) return {};  // the game stands still
-    if (tick < state.tick) {            // another sector
+    if (sector_is_new(state.sector, game)) {
         state.machines.clear();
+        state.titans.clear();
         state.wrecks.clear();
+    } else if (tick == state.tick) {
+        return {};  // the game stands still
     }
     DustPass pass{.state = state, .game = game, .before = std::exchange(state.tick, tick)};
     for (const Machine& machine : game.machines) {

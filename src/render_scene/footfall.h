@@ -31,7 +31,8 @@ struct FootfallState {
     std::map<uint8_t, Walker> machines{};        // by id, like the next
     std::map<uint8_t, Giant> titans{};
     std::map<uint8_t, float> wrecks{};  // their pause after an impact, in seconds
-    uint32_t tick = 0;                  // of the last picture, counted from 1
+    uint64_t sector = 0;                // the entry of the last picture
+    uint32_t tick = 0;                  // of it, counted from 1
 };
 
 // The dust of this frame. `poses` are those in which the machines are drawn.

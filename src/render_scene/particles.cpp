@@ -62,10 +62,10 @@ bool support_holds(const FxSupport& support, const Level& level) {
 void fx_step(FxState& state, const Game& game, std::span<const MarineAimRay> aim_rays) {
     const float seconds = game.clock - state.clock;
     state.clock = game.clock;
-    if (seconds < 0 || state.sector != game.level.index) state.seen.clear();  // numbers begin anew
-    if (state.sector != game.level.index || !(seconds >= 0 && seconds < LONGEST_STEP)) {
+    const bool is_new = sector_is_new(state.sector, game);
+    if (seconds < 0 || is_new) state.seen.clear();  // numbers begin anew
+    if (is_new || !(seconds >= 0 && seconds < LONGEST_STEP)) {
         state.particles.clear();
-        state.sector = game.level.index;
         return;
     }
     for (FxParticle& particle : state.particles) particle_move(particle, game.level, seconds);

@@ -19,7 +19,7 @@ struct FxState {
     std::vector<FxParticle> particles{};  // oldest first
     std::vector<uint16_t> seen{};         // events that have had their effect, by number
     float clock = 0;
-    uint32_t sector = 0;
+    uint64_t sector = 0;  // the entry of the last frame
     uint32_t rng = 0;
 
     // The last frame, to notice what is new.

@@ -20,12 +20,18 @@ void ropes_begin(RopeCache& ropes, Vec3 eye) {
     });
 }
 
-// Drops the poses of machines that were not drawn for a second, all of them after a jump in time
-// and in another sector, where the same number is another machine.
+// In another sector the same number is another machine, rope or marine's body.
+void scene_cache_forget(SceneCache& cache) {
+    cache.machines.poses.clear();
+    cache.ropes.rope_states.clear();
+    cache.feet.states.clear();
+    cache.marines.clear();
+}
+
+// Drops the poses of machines that were not drawn for a second, all of them after a jump in time.
 void machine_poses_keep(MachineDrawCache& cache, const Game& game, float step_rate) {
     const float clock = game.clock, step = clock - cache.last_clock;
-    const bool is_new = std::exchange(cache.sector_entry, game.sector_entry) != game.sector_entry;
-    if (is_new || !(step >= 0 && step < 1)) cache.poses.clear();
+    if (!(step >= 0 && step < 1)) cache.poses.clear();
     const float seconds = step >= 0 ? std::min(step, 1.0f) : 0.0f;
     cache.step_phase = std::fmod(step_rate * seconds + cache.step_phase, 100000.0f);
     cache.last_clock = clock;
@@ -60,6 +66,7 @@ void scene_draw_box(ScenePass& pass, uint32_t inst, uint64_t content, Vec3 centr
 DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRig> rigs,
                                        SceneBuilder& builder, const SceneView& view,
                                        const SceneLook& look, float seconds, SceneCache& cache) {
+    if (sector_is_new(cache.sector, game)) scene_cache_forget(cache);
     ropes_begin(cache.ropes, view.eye);
     ScenePass pass{game, rigs, builder, view, look, seconds, cache};
     scene_weapons(pass);

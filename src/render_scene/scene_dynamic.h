@@ -57,7 +57,6 @@ struct MachineDrawEntry {
 struct MachineDrawCache {
     std::map<std::pair<uint8_t, MachineKind>, MachineDrawEntry> poses{};  // by id and kind
     std::map<size_t, std::vector<float>> part_radii{};                    // by rig
-    uint8_t sector_entry = 0;                                             // of the game
     float last_clock = 0;
     float step_phase = 0;  // pose steps so far, of machines that move in steps
 };
@@ -77,6 +76,7 @@ struct SceneCache {
     MarineDrawCache marines{};
     FootCache feet{};
     WeaponSway sway{};
+    uint64_t sector = 0;  // the entry of the last frame
 };
 
 // The look settings that it follows.

@@ -1,7 +1,6 @@
 #include "render_scene/sector_scene.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 #include "base/numbers.h"
@@ -12,18 +11,6 @@
 #include "scene/wall_layers.h"
 
 namespace {
-
-// Generated sectors are told apart by what they were drawn from.
-uint32_t sector_key(const Level& level) {
-    if (!level.seed) return level.index;
-    const auto [seed, depth] = *level.seed;
-    return (std::rotl(uint32_t(seed), 5) ^ uint32_t(seed >> 32) ^ depth << 24 ^ level.index) |
-           1u << 31;
-}
-
-SectorIdentity sector_identity(const Level& level) {
-    return {sector_key(level), level.width, level.height, level.lamps.size()};
-}
 
 // --- Lifts ---
 
@@ -146,12 +133,14 @@ void lamps_follow(SectorScene& sector, const Game& game) {
 
 SectorScene sector_scene_make(const Game& game, uint32_t number) {
     const Level& level = game.level;
-    SectorScene out{.number = number,
-                    .identity = sector_identity(level),
-                    .look = level.look.value_or(level.index),
-                    .sky = level.sky,
-                    .outdoor = level.outdoor,
-                    .has_pools = !level.pools.empty()};
+    SectorScene out{
+        .number = number,
+        .identity = SectorIdentity{game.visit.map, level.width, level.height, level.lamps.size()},
+        .look = level.look.value_or(level.index),
+        .sky = level.sky,
+        .outdoor = level.outdoor,
+        .has_pools = !level.pools.empty()
+    };
     out.mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
     out.sight = sector_sight(level, out.mesh);
     out.surfaces = station_pack_decode(out.look);
@@ -168,7 +157,7 @@ SectorScene sector_scene_make(const Game& game, uint32_t number) {
 }  // namespace
 
 void sector_scene_follow(SectorScene& sector, const Game& game) {
-    const bool stays = sector.number > 0 && sector.identity == sector_identity(game.level) &&
+    const bool stays = sector.number > 0 && sector.identity.map == game.visit.map &&
                        lifts_follow(sector, game.level);
     if (!stays) sector = sector_scene_make(game, sector.number + 1);
     lamps_follow(sector, game);

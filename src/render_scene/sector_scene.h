@@ -13,14 +13,11 @@
 
 struct Game;
 
-// What makes two sectors the same for the picture.
 struct SectorIdentity {
-    uint32_t key = 0;
+    uint64_t map = 0;  // of the game's visit: a restart shows the same
     size_t width = 0;  // in cells
     size_t height = 0;
     size_t lamps = 0;
-
-    bool operator==(const SectorIdentity&) const = default;
 };
 
 // The sector as pictures show it: made when it is entered, then kept up with its lifts and lamps.

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "levels/levels_parse.h"
 #include "levels/world.h"
 
 namespace {
@@ -59,7 +60,7 @@ Level fall_ground(float step) {
     for (size_t i = 0; i < SIDE; ++i)
         for (const size_t edge : {i, i * SIDE, i * SIDE + SIDE - 1, (SIDE - 1) * SIDE + i})
             level.kind[edge] = CellKind::wall_1;
-    level_link_cells(level);
+    level_finish(level);
     return level;
 }
 

@@ -46,9 +46,8 @@ bool snapshot_try(const std::string& bytes) {
 
 // Questions about an accepted level have answers.
 bool level_try(const std::string& text) {
-    auto level = level_parse(text, 0);
+    const auto level = level_parse(text, 0);
     if (!level) return false;
-    level_link_cells(*level);
     for (const auto& [from, to] : world_lines(*level, 20))
         for (const WorldQuery& query : world_queries()) query.ask(*level, from, to);
     return true;

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What assets/sounds/sounds.txt says of a sound: the line of its numbers, then its recipe.
+struct ListedSound {
+    std::string name{};
+    int category = 0;
+    int variants = 0;
+    float gain = 0;  // dB
+    float range = 0;
+    float jitter = 0;
+    int priority = 0;
+    float seconds = 0;
+    int rate = 0;  // Hz
+    bool is_loop = false;
+    std::string recipe{};
+};
+
+// Layers that recipes name as `&name`.
+struct SoundFamily {
+    std::string name{};
+    std::string recipe{};
+};
+
+struct SoundListing {
+    std::vector<SoundFamily> families{};
+    std::vector<ListedSound> sounds{};
+};
+
+// Ends the program at a line that cannot be read, and names it.
+SoundListing sound_listing_read(const std::string& path);
