@@ -172,7 +172,7 @@ struct Game {
     Level level{};
     // The content of the process, shared by every game.
     std::span<const Model> models{};  // 0..3 marines, 4..43 ten groups of four frames, 44..50
-                                      // props, from 51 on weapons
+                                      // props, 51..55 weapons
     std::span<const NamedRig> rigs{};
     std::vector<SkyStar> stars{};
 

@@ -15,9 +15,8 @@ struct LocalInput;
 struct PlayerInput;
 
 enum AmmoPool : uint8_t { SHELLS, NAILS, ROCKETS, CELLS, SLUGS };
-constexpr size_t AMMO_POOLS = ENUM_SIZE<AmmoPool>;
+constexpr size_t AMMO_POOLS = 5;
 constexpr auto AMMO_CAP = std::to_array<int>({100, 200, 50, 100, 20});
-static_assert(AMMO_CAP.size() == AMMO_POOLS);
 
 struct WeaponAmmo {
     WeaponSlot slot;

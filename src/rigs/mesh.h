@@ -26,6 +26,6 @@ struct Model {
 // Never fails: lines that it does not understand are passed over.
 Model model_read(std::string_view text);
 
-// All text models, read once in a process: marines by colour, ten groups of four frames, seven
-// props, and the weapons.
+// All 56 text models, read once in a process: marines by colour, ten groups of four frames, seven
+// props, five weapons.
 std::span<const Model> models_shared();
