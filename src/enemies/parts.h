@@ -31,6 +31,9 @@ void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, 
 // Whether it broke in this call.
 bool machine_zone_hit(Game& game, size_t machine, size_t zone, int damage);
 
+// What is seen when a zone breaks: sparks, and a chunk that flies off.
+void machine_zone_fall_off(Game& game, const Machine& machine, size_t zone);
+
 struct PlateHit {
     size_t plate = 0;
     Vec3 point{};
