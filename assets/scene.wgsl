@@ -159,6 +159,7 @@ struct Kept {
 @group(0) @binding(15) var<storage, read> bones: array<Bone>;
 @group(0) @binding(16) var hud_tex: texture_2d<f32>;
 @group(0) @binding(17) var picture: texture_2d<f32>;
+@group(0) @binding(18) var<storage, read> moving: array<u32>;  // lights by cell, for a processor
 
 @group(1) @binding(0) var<uniform> caster: Caster;
 @group(1) @binding(1) var drawn: texture_2d<f32>;
@@ -502,12 +503,15 @@ fn few_lights(s: Surface, view: vec3f, flat_n: vec3f, first: u32, count: u32, be
             break if k > count;
         }
     }
-    k = torch + 1u;  // the list has room for one more
+    let here = cell_head(s.p.xz);
+    let others = moving[here + 1u];
+    k = 0u;
     loop {
-        sum += select(vec3f(0.0), open_light(lights[k], s, view, flat_n), k < fr.grid.w);
+        let light = open_light(lights[moving[moving[here] + k]], s, view, flat_n);
+        sum += select(vec3f(0.0), light, k < others);
         k++;
         continuing {
-            break if k >= fr.grid.w;
+            break if k >= others;
         }
     }
     return sum;
@@ -1673,8 +1677,12 @@ fn strongest(q: vec2i, depth: f32) -> Near {
     var best = 0.0;
     var to = vec3f(0.0);
     var near: Near;
-    for (var k = 0u; k < count + fr.grid.w - fr.grid.z; k++) {
+    let others = select(fr.grid.w - fr.grid.z, moving[head + 1u], SOFTWARE);
+    for (var k = 0u; k < count + others; k++) {
         var i = fr.grid.z + k - count;
+        if (SOFTWARE) {
+            i = moving[moving[head] + k - count];
+        }
         if (k < count) {
             i = cells[first + k];
         }

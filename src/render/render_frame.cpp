@@ -147,6 +147,15 @@ void list_upload(const RenderDevice& card, gpu::Buffer buffer, const std::vector
                             count * sizeof(Record));
 }
 
+void lights_by_cell_upload(const Renderer& renderer, const Frame& frame) {
+    const LevelGpu& level = *renderer.level;
+    const std::span<const Light> lights = frame.lights;
+    const auto& [key, width, height, lamps] = frame.sector.identity;
+    const std::vector<uint32_t> lists = lights_by_cell(
+        lights.first(std::min(lights.size(), level.light_limit)), lamps + 1, width, height);
+    list_upload(renderer.card, level.moving_lights, lists, lists.size());
+}
+
 void sprites_upload(const Renderer& renderer, const SpriteBuilder& sprites) {
     size_t filled = 0;
     for (const auto* list : {&sprites.icons, &sprites.smoke, &sprites.flats, &sprites.glows}) {
@@ -175,6 +184,7 @@ void render_frame_send(const Renderer& renderer, Frame& frame) {
                   [&frame](const DrawItem& item) { return !item_fits(frame.models, item); });
     gpu::queue_write_buffer(card.queue, to.frame, 0, &uniform, sizeof uniform);
     list_upload(card, renderer.level->lights, frame.lights, renderer.level->light_limit);
+    if (card.software) lights_by_cell_upload(renderer, frame);
     list_upload(card, to.insts, frame.models.insts, INST_LIMIT);
     list_upload(card, to.bones, frame.models.bones, BONE_LIMIT);
     list_upload(card, to.model_vertices, frame.models.vertices, MODEL_VERTEX_LIMIT);

@@ -163,7 +163,8 @@ gpu::BindGroup group_make(const Renderer& renderer, const LevelGpu& level) {
                         {.binding = 12, .texture_view = fixed.skin_relief.view},
                         {.binding = 13, .texture_view = level.icons.view},
                         {.binding = 14, .buffer = fixed.insts},
-                        {.binding = 15, .buffer = fixed.bones}}
+                        {.binding = 15, .buffer = fixed.bones},
+                        {.binding = 18, .buffer = level.moving_lights}}
     });
 }
 
@@ -173,6 +174,10 @@ void lights_make(LevelGpu& out, const RenderDevice& card, const SectorScene& sec
     out.light_limit = std::max(sector.identity.lamps + MOVING_LIGHTS, LEAST_LIGHTS);
     out.lights = gpu_buffer_make(card.device, BufferUsage::storage | BufferUsage::copy_dst,
                                  out.light_limit * sizeof(Light));
+    const auto& [key, width, height, lamps] = sector.identity;
+    const size_t room = card.software ? (2 + out.light_limit - lamps) * width * height : 0;
+    out.moving_lights = gpu_buffer_make(card.device, BufferUsage::storage | BufferUsage::copy_dst,
+                                        room * sizeof(uint32_t));
 }
 
 // Nothing stands in the light of a lamp whose shadows are not drawn yet.
@@ -233,6 +238,7 @@ LevelGpu level_gpu_bare(const Renderer& renderer) {
     LevelGpu out;
     out.lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(Light));
     out.cell_lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(uint32_t));
+    out.moving_lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(uint32_t));
     out.shadow_atlas = gpu_target_make(card.device, 1, 1, gpu::TextureFormat::depth16unorm);
     for (Picture* const picture : {&out.walls, &out.wall_relief, &out.icons})
         *picture = gpu_texture_layers_make(card.device, 1, 1, 1, 1);

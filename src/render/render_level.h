@@ -32,6 +32,7 @@ struct LevelGpu {
     gpu::Held<gpu::Buffer> lights{};
     size_t light_limit = 160;
     gpu::Held<gpu::Buffer> cell_lights{};
+    gpu::Held<gpu::Buffer> moving_lights{};  // by cell, filled by each frame that a processor draws
 
     Picture walls{};  // surfaces, a layer each
     Picture wall_relief{};

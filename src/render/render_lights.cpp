@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "base/numbers.h"
+#include "levels/world.h"
 #include "render/render.h"
 
 namespace {
@@ -11,7 +13,61 @@ namespace {
 constexpr size_t AIR_LIGHT_LIMIT = 6;
 constexpr size_t SOFTWARE_AIR_LIGHT_LIMIT = 3;
 
+// The cells along one side of the sector that lie between those places.
+struct CellSpan {
+    size_t first;
+    size_t last;
+};
+CellSpan cells_between(float low, float high, size_t cells) {
+    const auto cell = [cells](float at) {
+        return size_t(clamp(floor_to<int>(at / CELL_SIZE), 0, int(cells) - 1));
+    };
+    return {cell(low), cell(high)};
+}
+
+// From a place to the nearest one of a cell, along one side.
+float way_to_cell(float at, size_t cell, size_t cells) {
+    const float low = float(cell) * CELL_SIZE;
+    if (at < low) return cell == 0 ? 0 : low - at;
+    if (at > low + CELL_SIZE) return cell + 1 == cells ? 0 : at - low - CELL_SIZE;
+    return 0;
+}
+
+// visit(cell)
+template <class Visit>
+void each_cell_reached(const Light& light, size_t width, size_t height, Visit visit) {
+    const float reach = light.radius;
+    const auto [x0, x1] = cells_between(light.pos.x - reach, light.pos.x + reach, width);
+    const auto [z0, z1] = cells_between(light.pos.z - reach, light.pos.z + reach, height);
+    for (size_t z = z0; z <= z1; ++z) {
+        for (size_t x = x0; x <= x1; ++x) {
+            const Vec2 way{way_to_cell(light.pos.x, x, width), way_to_cell(light.pos.z, z, height)};
+            if (length(way) <= reach) visit(z * width + x);
+        }
+    }
+}
+
 }  // namespace
+
+std::vector<uint32_t> lights_by_cell(std::span<const Light> lights, size_t first, size_t width,
+                                     size_t height) {
+    const size_t cells = width * height;
+    std::vector<uint32_t> out(2 * cells);
+    for (size_t i = first; i < lights.size(); ++i)
+        each_cell_reached(lights[i], width, height, [&out](size_t cell) { ++out[2 * cell + 1]; });
+    uint32_t end = uint32_t(out.size());
+    for (size_t cell = 0; cell < cells; ++cell) {
+        out[2 * cell] = end;
+        end += std::exchange(out[2 * cell + 1], 0u);
+    }
+    out.resize(end);
+    for (size_t i = first; i < lights.size(); ++i) {
+        each_cell_reached(lights[i], width, height, [&out, i](size_t cell) {
+            out[out[2 * cell] + out[2 * cell + 1]++] = uint32_t(i);
+        });
+    }
+    return out;
+}
 
 void render_air_lights_choose(Renderer& renderer, const Frame& frame) {
     std::vector<std::pair<float, uint32_t>> seen;

@@ -60,7 +60,7 @@ void groups_make(gpu::Device device, RenderPipelines& out) {
          texture(5, DEPTH, FLAT), texture(6, PICTURE, SOLID), sampler(7, FILTERING),
          sampler(8, FILTERING), texture(9, PICTURE, LAYERS), texture(10, PICTURE, LAYERS),
          texture(11, PICTURE, LAYERS), texture(12, PICTURE, LAYERS), texture(13, PICTURE, LAYERS),
-         storage(14, VERTEX | FRAGMENT), storage(15, VERTEX | FRAGMENT)});
+         storage(14, VERTEX | FRAGMENT), storage(15, VERTEX | FRAGMENT), storage(18, FRAGMENT)});
     out.present = group_layout(device, {uniform(0, VERTEX | FRAGMENT), sampler(8, FILTERING),
                                         texture(16, PICTURE, FLAT), texture(17, PICTURE, FLAT)});
     out.grade = group_layout(

@@ -2,6 +2,7 @@
 #include <time.h>
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -36,6 +37,9 @@ struct Figures {
         if (values.empty()) return 0;
         std::ranges::sort(values);
         return values[size_t(share * double(values.size() - 1))];
+    }
+    double mean() const {
+        return std::accumulate(values.begin(), values.end(), 0.0) / double(values.size());
     }
 };
 
@@ -80,9 +84,10 @@ void figures_print(std::string_view name, const Renderer& renderer, FrameFigures
     fmt::print("{}: {} models, {} lights, {} shadow faces, {} corners of sprites\n", name,
                times.draws, times.lights, times.shadow_faces, times.sprite_vertices);
     fmt::print(
-        "  a frame    best {:.1f} ms, median {:.1f} ms; all processors {:.1f} ms, own {:.2f} ms\n",
+        "  a frame    best {:.1f} ms, median {:.1f} ms; all processors {:.1f} ms, mean {:.1f} ms, "
+        "own {:.2f} ms\n",
         figures.whole.at(0), figures.whole.at(0.5), figures.processors.at(0.5),
-        figures.own.at(0.5));
+        figures.processors.mean(), figures.own.at(0.5));
     row_print<STAGE_COUNT>(
         "processor", {"prep", "scene", "upload", "hud", "shadows", "acquire", "encode", "submit"},
         figures.stages);
