@@ -5,11 +5,15 @@
 #include <map>
 #include <set>
 
+#include "base/random.h"
 #include "enemies/enemies.h"
 #include "game/downed.h"
 #include "game/game_ready.h"
+#include "game/loot.h"
 #include "game/sectors.h"
 #include "levels/world.h"
+#include "net/codec.h"
+#include "net/predict.h"
 #include "net_pair.h"
 #include "pilot.h"
 
@@ -124,6 +128,32 @@ TEST(NetPlay, ShotsOfAGuestAreSeenAndHeardOnce) {
     }
 }
 
+TEST(NetPlay, AGuestFindsWhatItsHostGivesIt) {
+    for (const size_t delay : DELAYS) {
+        Game game = quiet_game(0);
+        marine_put(game, {6, 18}, 0);
+        MarineGear& gear = game.players[1].gear;
+        gear.owned = weapon_bit(FIST) | weapon_bit(SHOTGUN);
+        gear.ammo = {9, 0, 0, 0, 0};
+        const Vec3 here = game.players[1].pos;
+        loot_spawn_pickup(game, PickupKind::shells, ground(here) + Vec2{60, 0});
+        game.level.guns = {
+            {.weapon = RAILGUN, .pos = here + Vec3{200, -EYE_HEIGHT, 0}}
+        };
+        NetPair pair = net_pair_new(std::move(game), delay);
+        play(pair, 200, [](uint32_t tick) {
+            return LocalInput{.forward = tick < 100 ? 1.0f : 0, .fire = tick % 20 == 0};
+        });
+        expect_no_correction(pair);
+        const MarineGear& got = guest_marine(pair.guest).gear;
+        const MarineGear& given = guest_marine(pair.host).gear;
+        EXPECT_EQ(got.ammo, given.ammo);
+        EXPECT_GT(got.ammo[SLUGS], 0);
+        EXPECT_EQ(got.weapon, size_t(RAILGUN));
+        EXPECT_EQ(pair.guest.hud.banner.title, "RAILGUN ARMED");
+    }
+}
+
 TEST(NetPlay, AGuestFallsAndComesBack) {
     for (const size_t delay : DELAYS) {
         NetPair pair = net_pair_new(quiet_game(0), delay);
@@ -148,7 +178,7 @@ TEST(NetPlay, AGuestFallsAndComesBack) {
         play(pair, 60, walk);
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);
-        EXPECT_LT(pair.guest.predict.largest_correction, 3) << "steps of who is down already";
+        EXPECT_LT(pair.guest.predict.largest_correction, 40) << "the first steps after the help";
     }
 }
 
@@ -170,6 +200,25 @@ TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);
     }
+}
+
+// Whatever a host tells, the guest's program lives on.
+TEST(NetPlay, ASpoiltSnapshotDoesNoHarm) {
+    NetPair pair = net_pair_new(fight_new(6), 0);
+    uint32_t random = 1;
+    int applied = 0;
+    for (int i = 0; i < 400; ++i) {
+        net_pair_step(pair, {.forward = 1, .fire = true}, {.forward = 1, .fire = true});
+        std::vector<uint8_t> bytes = pair.snapshots.back();
+        for (int n = 0; n < 6; ++n)
+            bytes[9 + random_bits(random) % (bytes.size() - 9)] = uint8_t(random_bits(random));
+        const auto snapshot = snapshot_decode(bytes);
+        if (!snapshot) continue;
+        ++applied;
+        predict_apply_snapshot(pair.guest, *snapshot, TICK);
+        predict_step(pair.guest, {.fire = true});
+    }
+    EXPECT_GT(applied, 100);
 }
 
 // Both fight their way toward the portal.

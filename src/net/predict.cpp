@@ -8,6 +8,7 @@
 #include "game/game_tick.h"
 #include "net/predict_effects.h"
 #include "net/predict_own.h"
+#include "net/predict_works.h"
 #include "net/snapshot_apply.h"
 
 namespace {
@@ -113,7 +114,7 @@ std::vector<PlayerInput> predict_pending_inputs(const Game& game) {
 void predict_apply_snapshot(Game& game, const Snapshot& snap, float seconds) {
     PredictState& predict = game.predict;
     const bool is_new_sector = snapshot_apply_sector(game, snap);
-    if (is_new_sector) foreseen_forget(game);
+    if (is_new_sector) works_forget(game);
     const std::vector<float> last_lifts = predict.confirmed.lifts;
     const auto own = std::ranges::find(snap.marines, game.local_id, &SnapMarine::id);
     const bool is_foreseen =

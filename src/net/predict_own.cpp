@@ -8,11 +8,11 @@
 #include "base/numbers.h"
 #include "game/downed.h"
 #include "game/game_messages.h"
-#include "game/hides.h"
 #include "game/snapshot_fields.h"
 #include "game/vaults.h"
 #include "net/predict_effects.h"
 #include "net/predict_log.h"
+#include "net/predict_works.h"
 #include "net/snapshot_apply.h"
 
 namespace {
@@ -21,45 +21,6 @@ constexpr size_t MOST_UNCONFIRMED = 120;
 constexpr float LONGEST_SILENCE = 0.75f;  // of the host, in seconds
 constexpr float SNAP_DISTANCE = 160;
 constexpr float OFFSET_KEPT = 0.5914894f;  // share that is left after a tick
-
-// --- Doors and lifts
-
-void works_keep(ForeseenTick& tick, const Level& level) {
-    tick.doors.clear();
-    tick.lifts.clear();
-    for (const Door& door : level.doors) tick.doors.push_back(door.openness);
-    for (const MovingFloor& lift : level.lifts) tick.lifts.push_back(lift.t);
-}
-
-void works_restore(Level& level, const ForeseenTick& tick) {
-    for (size_t i = 0; i < std::min(level.doors.size(), tick.doors.size()); ++i)
-        level.doors[i].openness = tick.doors[i];
-    for (size_t i = 0; i < std::min(level.lifts.size(), tick.lifts.size()); ++i)
-        level.lifts[i].t = tick.lifts[i];
-}
-
-// What came otherwise holds for all later ticks too.
-void door_correct(PredictState& predict, Door& door, size_t number, float told) {
-    const float error = told - predict.confirmed.doors[number];
-    const auto shift = [&](float& openness) { openness = clamp(openness + error, 0, 1); };
-    for (ForeseenTick& tick : predict.inputs) shift(tick.doors[number]);
-    shift(predict.confirmed.doors[number]);
-    shift(door.openness);
-}
-
-// Somebody else has called it, or stopped it: it travels the same way in the ticks to come.
-void lift_correct(PredictState& predict, MovingFloor& lift, size_t number, float told, float last) {
-    lift.t = predict.confirmed.lifts[number] = told;
-    lift.moving = told != last;
-    lift.ridden |= lift.moving;  // it does not start again under who stands on it
-    if (lift.moving) lift.to_top = told > last;
-    for (ForeseenTick& tick : predict.inputs) {
-        lift_travel(lift);
-        tick.lifts[number] = lift.t;
-    }
-}
-
-// --- The own marine
 
 // What the next step of a marine depends on. It is named alike here and in a snapshot.
 void motion_take(Player& marine, const auto& from) {
@@ -188,10 +149,10 @@ void vitals_take(Game& game, Player& marine, const SnapMarine& told) {
     marine.gear.owned = told.owned;
 }
 
-// Seen from outside, or put somewhere else: nothing to smooth.
-void own_marine_snap(Game& game, Player& marine) {
-    game.predict.previous_position = marine.pos;
-    game.predict.visual_offset = {};
+// Nothing of the way there is shown.
+void own_marine_place(PredictState& predict, const Player& marine) {
+    predict.previous_position = marine.pos;
+    predict.visual_offset = {};
 }
 
 // From here on it runs ahead.
@@ -203,22 +164,14 @@ void own_marine_start(Game& game, Player& marine, const SnapMarine& told) {
     predict.confirmed.marine = marine;
     for (ForeseenTick& tick : predict.inputs) tick.marine = marine;
     inputs_replay(game, marine);
-    own_marine_snap(game, marine);
+    own_marine_place(predict, marine);
     ++predict.snaps;
 }
 
-void motion_correct(Game& game, Player& marine, const SnapMarine& told) {
-    PredictState& predict = game.predict;
-    if (told.state != predict.confirmed.marine.state) {
-        if (told.state == IN_PLAY)
-            marine.state = IN_PLAY;
-        else
-            marine_hold(marine, told.state);
-        for (ForeseenTick& tick : predict.inputs) tick.marine.state = marine.state;
-    }
-    motion_take(marine, told);
-    predict.confirmed.marine = marine;
-    inputs_replay(game, marine);
+void state_correct(PredictState& predict, Player& marine, uint8_t state) {
+    if (state != IN_PLAY) marine_hold(marine, state);
+    marine.state = predict.confirmed.marine.state = state;
+    for (ForeseenTick& tick : predict.inputs) tick.marine.state = state;
 }
 
 // The picture does not jump: what is wrong with it fades.
@@ -235,6 +188,22 @@ void error_hide(Game& game, const SnapMarine& told, Vec3 error) {
     predict.previous_position -= error;
 }
 
+void own_marine_correct(Game& game, Player& marine, const SnapMarine& told) {
+    PredictState& predict = game.predict;
+    supplies_follow(predict, marine.gear, told);
+    Player& foreseen = predict.confirmed.marine;
+    if (moves_as_foreseen(foreseen, told)) return;
+    const Vec3 before = marine.pos;
+    if (told.state != foreseen.state) state_correct(predict, marine, told.state);
+    motion_take(foreseen, told);
+    motion_take(marine, told);
+    inputs_replay(game, marine);
+    const Vec3 error = before - marine.pos;
+    if (length(error) <= SNAP_DISTANCE) return error_hide(game, told, error);
+    own_marine_place(predict, marine);
+    ++predict.snaps;
+}
+
 void own_marine_apply(Game& game, Player& marine, const SnapMarine& told, bool is_foreseen) {
     PredictState& predict = game.predict;
     const bool was_alive = marine.alive;
@@ -242,30 +211,24 @@ void own_marine_apply(Game& game, Player& marine, const SnapMarine& told, bool i
     predict.since_snapshot = 0;
     vitals_take(game, marine, told);
     const bool ran = std::exchange(predict.own_position, own_marine_runs(game));
+    predict.reconciled += predict.own_position;
     if (!predict.own_position) {
         own_marine_take(game, marine, told);
-        own_marine_snap(game, marine);
-    } else if (!ran || !was_alive || !is_foreseen) {
-        ++predict.reconciled;
-        own_marine_start(game, marine, told);
+        own_marine_place(predict, marine);
+    } else if (ran && was_alive && is_foreseen) {
+        own_marine_correct(game, marine, told);
     } else {
-        ++predict.reconciled;
-        supplies_follow(predict, marine.gear, told);
-        const Vec3 before = marine.pos;
-        if (!moves_as_foreseen(predict.confirmed.marine, told)) motion_correct(game, marine, told);
-        const Vec3 error = before - marine.pos;
-        if (length(error) <= SNAP_DISTANCE) {
-            error_hide(game, told, error);
-        } else {
-            own_marine_snap(game, marine);
-            ++predict.snaps;
-        }
+        own_marine_start(game, marine, told);
     }
     weapons_follow(game, marine, told, owned);
 }
 
-bool sector_goes_on(const Game& game) {
-    return game.ready_up.state != 1 && game.end_state == EndState::running && !game.ending;
+void foreseen_keep(Game& game, const PlayerInput& input, bool second, Vec3 push) {
+    std::deque<ForeseenTick>& inputs = game.predict.inputs;
+    inputs.push_back(
+        {.input = input, .second = second, .push = push, .marine = game.players[game.local_index]});
+    works_keep(inputs.back(), game.level);
+    if (inputs.size() > MOST_UNCONFIRMED) inputs.pop_front();
 }
 
 void offset_fade(Vec3& offset) {
@@ -298,20 +261,9 @@ void own_marine_step(Game& game, const PlayerInput& input) {
     const Vec3 velocity = marine.velocity;
     if (runs) marine_act(game, game.local_index, action, input.sequence);
     marines_entry_step(game);
-    if (sector_goes_on(game)) {
-        doors_step(game);
-        lifts_step(game);
-        lifts_call_step(game);
-    }
+    own_works_step(game);
     if (runs) own_shots_step(game);
-
-    ForeseenTick tick{.input = input,
-                      .second = action.second,
-                      .push = marine.velocity - velocity,
-                      .marine = marine};
-    works_keep(tick, game.level);
-    predict.inputs.push_back(std::move(tick));
-    if (predict.inputs.size() > MOST_UNCONFIRMED) predict.inputs.pop_front();
+    foreseen_keep(game, input, action.second, marine.velocity - velocity);
     offset_fade(predict.visual_offset);
 }
 
@@ -321,29 +273,6 @@ bool foreseen_confirm(PredictState& predict, uint32_t sequence) {
         predict.inputs.pop_front();
     }
     return predict.confirmed.input.sequence == sequence;
-}
-
-void foreseen_forget(Game& game) {
-    works_keep(game.predict.confirmed, game.level);
-    for (ForeseenTick& tick : game.predict.inputs) works_keep(tick, game.level);
-}
-
-void own_works_apply(Game& game, const Snapshot& snap, const std::vector<float>& last_lifts) {
-    PredictState& predict = game.predict;
-    std::vector<Door>& doors = game.level.doors;
-    for (size_t i = 0; i < std::min(doors.size(), snap.door_states.size()); ++i) {
-        const float told = float(snap.door_states[i] & 127) / 127;
-        doors[i].locked = snap.door_states[i] >> 7;
-        if (std::abs(told - predict.confirmed.doors[i]) > 1.0f / 127)
-            door_correct(predict, doors[i], i, told);
-    }
-    std::vector<MovingFloor>& lifts = game.level.lifts;
-    for (size_t i = 0; i < std::min(lifts.size(), snap.floor_states.size()); ++i) {
-        const float told = float(snap.floor_states[i]) / 255;
-        const float last = i < last_lifts.size() ? last_lifts[i] : told;
-        if (std::abs(told - predict.confirmed.lifts[i]) > 1.0f / 255)
-            lift_correct(predict, lifts[i], i, told, last);
-    }
 }
 
 void marines_apply(Game& game, const Snapshot& snap, bool is_foreseen) {

@@ -16,11 +16,5 @@ void own_marine_step(Game& game, const PlayerInput& input);
 // The host has played that input. Whether it is known what was foreseen for it.
 bool foreseen_confirm(PredictState& predict, uint32_t sequence);
 
-// In a new sector nothing is foreseen any more, but the inputs still count.
-void foreseen_forget(Game& game);
-
-// Doors and lifts. `last_lifts` is how far the lifts had come in the snapshot before.
-void own_works_apply(Game& game, const Snapshot& snap, const std::vector<float>& last_lifts);
-
 // All marines.
 void marines_apply(Game& game, const Snapshot& snap, bool is_foreseen);
