@@ -31,7 +31,9 @@ struct HeardSound {
     Sound sound{};
 };
 
-// The best 32 loops are heard.
+constexpr size_t MOST_QUEUED_SOUNDS = 128;  // that wait for the mixer
+constexpr size_t MOST_LOOPS = 32;           // that are heard: the best
+
 struct LoopCandidate {
     float score = 0;  // decibels
     HeardSound sound{};
