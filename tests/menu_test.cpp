@@ -167,6 +167,23 @@ TEST(Menu, WhatOpensTheLookPanelChangesNothingThere) {
     EXPECT_NE(look.look, before);
 }
 
+TEST(Menu, AClickShorterThanTwoPicturesMovesASliderOfTheLookPanel) {
+    TestTitle title;
+    title.app.has_card = true;
+    title.press(Key::f2);
+    LookPanel& look = title.app.look;
+    const size_t row = LOOK_FIRST_SETTING + LOOK_GLOOM_POWER;
+    // The page has half of the window's pixels; its list begins at 20, the slider at 152.
+    const Vec2 start{2 * 153, 2 * (25 + float(look_row_top(row)))};
+    FrameInput click{.width = 1280, .height = 800, .mouse = start, .active = true};
+    click.actions[size_t(Key::mouse_left)] = true;
+    title.step(click);
+    title.step({.active = true});
+    EXPECT_EQ(look.row, row);
+    EXPECT_EQ(look.look.light[LOOK_GLOOM_POWER], 0);
+    EXPECT_TRUE(look.dirty);
+}
+
 TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
     const size_t items = menu_build_items({.page = MenuPage::sectors, .progress = 10}).size();
     for (const Vec2 window : {Vec2(1280, 800), Vec2(800, 600), Vec2(1920, 1080)}) {

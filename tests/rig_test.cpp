@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "game/records.h"
 #include "rigs/anim.h"
 #include "rigs/mesh.h"
 
@@ -86,7 +87,7 @@ TEST(Rigs, EverythingThatTheGameShowsIsThere) {
     EXPECT_TRUE(rig_part(*serpent, "23:chassis"));
     EXPECT_EQ(rig_find_loaded(rigs, "serpent"), nullptr);
 
-    ASSERT_EQ(models_shared().size(), 56);
+    ASSERT_EQ(models_shared().size(), 51 + WEAPONS);
     for (const Model& model : models_shared()) EXPECT_GT(model.faces.size(), 40);
 }
 

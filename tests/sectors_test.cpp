@@ -80,7 +80,7 @@ TEST(Sectors, AWonSectorLeadsOnWithWeaponsAndTotals) {
 TEST(Sectors, ARunThatBeginsInALaterCycleHasAllWeapons) {
     const Game game = run_game_new({}, 3, 2);
     const MarineGear& gear = game.players.at(0).gear;
-    EXPECT_EQ(gear.owned, 255);
+    EXPECT_EQ(gear.owned, ALL_WEAPONS);
     for (size_t slot = SHOTGUN; slot < WEAPONS; ++slot) {
         const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
         EXPECT_GE(gear.ammo[weapon.pool], weapon.found) << weapon.name;

@@ -106,10 +106,10 @@ void mouse_step(const App& app, const FrameInput& input, LookPanel& look) {
     if (!is_down) look.drag.reset();
     if (!is_down || !input.mouse || is_held(input, Key::mouse_right)) return;
     const Vec2 point = page_point(page_of(input), {input.width, input.height}, *input.mouse);
-    if (look.drag) return slider_drag(look, point.x);
-    const auto row = row_at(look, point.z);
-    const bool is_click = is_pressed(app, input, Key::mouse_left);
-    if (is_click && row && point.x < PANEL_WIDTH) row_press(look, *row, point.x);
+    if (is_pressed(app, input, Key::mouse_left) && point.x < PANEL_WIDTH) {
+        if (const auto row = row_at(look, point.z)) row_press(look, *row, point.x);
+    }
+    if (look.drag) slider_drag(look, point.x);
 }
 
 void panel_close(LookPanel& look) {

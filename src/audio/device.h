@@ -16,9 +16,6 @@ inline std::atomic<uint32_t> AUDIO_BUFFERS = 0;  // of 10 ms each, ahead of what
 inline std::atomic<uint32_t> AUDIO_CHUNKS = 0;   // mixed since the start
 inline std::atomic<uint32_t> AUDIO_VOICES = 0;   // that sound now
 
-constexpr size_t MOST_QUEUED_SOUNDS = 128;
-constexpr size_t MOST_LOOPS = 32;
-
 // What the game hands to the audio thread. The mutex is held for copies alone.
 struct AudioShared {
     std::mutex mutex;

@@ -31,7 +31,9 @@ struct HeardSound {
     Sound sound{};
 };
 
-// The best 32 loops are heard.
+constexpr size_t MOST_QUEUED_SOUNDS = 128;  // that wait for the mixer
+constexpr size_t MOST_LOOPS = 32;           // that are heard: the best
+
 struct LoopCandidate {
     float score = 0;  // decibels
     HeardSound sound{};
@@ -86,10 +88,13 @@ struct PropagationField {
     uint32_t tick = 0;
 };
 
+// What floors and walls are made of, as far as it can be heard.
+enum class Surface : uint8_t { plate, grate, concrete, rock, dirt, none };
+
 // What a ray from the listener met.
 struct ProbeHit {
     float distance = 0;
-    uint8_t material = 5;  // 0 to 4, 5 nothing
+    Surface surface = Surface::none;
 };
 
 // A marine as it was a tick ago.
@@ -114,7 +119,7 @@ struct MarineEarRecord {
     float arrival_time = 0;
     uint8_t id = 0;
     uint8_t shoulder_events = 0;  // bits: sounds of this shot that were heard
-    uint8_t action = 0;
+    ViewmodelState action{};
     bool alive = false;
     bool downed = false;
     bool grounded = false;
@@ -151,7 +156,7 @@ struct FlightRecord {
     float distance = 0;
     float timer = 0.8f;  // to the next tick of a mine or beep of a shell
     ProjectileType type{};
-    bool homing = false;
+    bool from_marine = false;
     bool matched = false;
     bool done = false;  // has whizzed or whistled
 };
@@ -272,16 +277,15 @@ struct EarsState {
     uint16_t flight_counter = 0;
     std::vector<TitanMemory> titans{};
     uint64_t sector = 0;  // the entry that all this was heard in
+    uint64_t map = 0;     // and its map
     uint32_t rng = 0;     // seeded at its first use
     float deafen = 0;     // by a blast of this tick
     float ring_cooldown = 0;
     uint32_t tick = 0;
-    float last_clock = 0;
     bool fire = false;  // the local marine's buttons
     bool use = false;
     bool prev_fire = false;
     bool prev_use = false;
-    uint8_t prev_end_state = 0;
     std::vector<HeardHit> heard_hits{};
     std::vector<MachineHitMemory> hit_memory{};
     std::vector<EventMark> event_marks{};

@@ -1,5 +1,9 @@
 #include "enemies/titans.h"
 
+#include "base/tables.h"
+
+static_assert(TITAN_KINDS == ENUM_SIZE<TitanKind>);
+
 void titan_rigs_ensure(Game&) {
     // not written yet
 }

@@ -4,17 +4,16 @@
 
 #include "game/game.h"
 
-// What the marines have seen of the sector.
+// What the marines have seen of the sector: every room that one of them has entered, and whatever
+// came into their sight.
 
 // Everybody who is alive looks around.
 void fog_step(Game& game);
 
-void fog_reveal_for_local(Game& game, Vec2 at, float yaw);
-// `ordinal` counts the other marines in this step.
-void fog_reveal_for_mate(Game& game, uint32_t ordinal, Vec2 at, float yaw);
-
-// A part of the host's map.
+// A part of the host's map: what is explored there is explored here.
 void fog_apply_chunk(Game& game, std::span<const uint8_t> chunk);
 
 bool fog_cell_explored(const Fog& fog, int cx, int cz);
+
+// In the room of the local marine, or seen in its last look around.
 bool fog_cell_in_view(const Fog& fog, int cx, int cz);

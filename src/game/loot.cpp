@@ -15,6 +15,7 @@ constexpr auto POOL_PICKUP =
     std::to_array<PickupKind>({PickupKind::shells, PickupKind::nails, PickupKind::rockets,
                                PickupKind::cells, PickupKind::slugs});
 static_assert(POOL_PICKUP.size() == AMMO_POOLS);
+static_assert(AMMO_CAP.size() == AMMO_POOLS && AMMO_POOLS == ENUM_SIZE<AmmoPool>);
 
 // 1 while the marine can carry no more.
 float pool_fill(const Player& marine, size_t pool) {

@@ -13,6 +13,7 @@
 #include "game/game_messages.h"
 #include "game/sectors.h"
 #include "game/settings.h"
+#include "game/wardens.h"
 #include "game/weapons.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
@@ -156,9 +157,7 @@ EntryMessage entry_message(const Game& game) {
     if (level.index == 0) return {"FIND 3 POWER FUSES - HANGAR BLAST DOOR IS SEALED"};
     if (!level.brief.empty()) return {level.brief, 6};
     const std::string_view name = sector_display_name(level.index);
-    const auto halls =
-        std::ranges::count_if(level.doors, [](const Door& door) { return !door.wardens.empty(); });
-    if (halls)
+    if (const size_t halls = warden_halls(level))
         return {fmt::format("{}: {} HALLS - EACH HELD BY ITS WARDEN - BREAK THEM ALL", name, halls),
                 5.5f};
     const std::string_view giant = sector_giant_display_name(game);

@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr std::array<float, SHOULDER_KINDS> CHARGE_TIME{6, 8, 7};
+constexpr auto CHARGE_TIME = std::to_array<float>({6, 8, 7});
+static_assert(CHARGE_TIME.size() == SHOULDER_KINDS);
 
 // The eye of a marine that stands.
 Vec3 aim_origin(const Player& marine) {

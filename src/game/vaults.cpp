@@ -91,8 +91,9 @@ void marine_take_in_hand(Player& marine, size_t slot) {
 
 // Announces a weapon to the marine of this process; `armed` when it is now in hand.
 void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
-    constexpr std::array<std::string_view, AMMO_POOLS> AMMO_WORDS{"SHELLS", "NAILS", "ROCKETS",
-                                                                  "CELLS", "SLUGS"};
+    constexpr auto AMMO_WORDS =
+        std::to_array<std::string_view>({"SHELLS", "NAILS", "ROCKETS", "CELLS", "SLUGS"});
+    static_assert(AMMO_WORDS.size() == AMMO_POOLS);
     const WeaponAmmo& weapon = WEAPON_AMMO_TABLE[slot];
     const bool has_rounds = slot != FIST && game.local_index < game.players.size();
     const int rounds = has_rounds ? game.players[game.local_index].gear.ammo[weapon.pool] : 0;

@@ -1,5 +1,7 @@
 #include "game/wardens.h"
 
+#include <algorithm>
+
 #include "base/lists.h"
 #include "enemies/kinds.h"
 
@@ -20,4 +22,9 @@ std::optional<size_t> door_find_live_guard(const Game& game, size_t door) {
         if (machine.alive || machine.death_time < dying_time(machine.kind)) return i;
     }
     return {};
+}
+
+size_t warden_halls(const Level& level) {
+    return size_t(
+        std::ranges::count_if(level.doors, [](const Door& door) { return !door.wardens.empty(); }));
 }

@@ -10,3 +10,6 @@ void seals_step(Game& game);
 
 // The first machine that still holds the door, by position: alive, or not long dead.
 std::optional<size_t> door_find_live_guard(const Game& game, size_t door);
+
+// How many doors of the sector have wardens; behind each lies a hall.
+size_t warden_halls(const Level& level);

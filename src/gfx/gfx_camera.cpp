@@ -9,6 +9,7 @@
 #include "enemies/kinds.h"
 #include "game/game_tick.h"
 #include "game/settings.h"
+#include "gfx/weapon_looks.h"
 #include "levels/world.h"
 #include "rigs/marines.h"
 
@@ -150,8 +151,8 @@ float step_bob(const Player& marine, float pace) {
     return share * float(SCREEN_SETTINGS.view_bob) / 100 * std::sin(marine.step_phase) * 2.5f;
 }
 
-float rocket_kick(const Player& marine) {
-    return marine.gear.weapon == ROCKET_LAUNCHER && marine.gear.flash_time > 0 ? 3 : 0;
+float shot_jolt(const Player& marine) {
+    return marine.gear.flash_time > 0 ? WEAPON_LOOKS[marine.gear.weapon].jolt : 0;
 }
 
 // --- Cameras beside the marine ---
@@ -225,7 +226,7 @@ void frame_setup_camera(View& view, const Game& game, size_t index) {
     camera.eye.z = marine.pos.z;
     camera.eye.y = marine.pos.y - (downed ? DOWNED_DROP : 0) + 0.5f * bob;
     camera_look(camera, marine.yaw, marine.pitch);
-    camera.kick = float(view.canvas.width) / 320 * (bob + rocket_kick(marine));
+    camera.kick = float(view.canvas.width) / 320 * (bob + shot_jolt(marine));
     camera_shake(camera, game);
 }
 

@@ -11,6 +11,7 @@
 #include "enemies/kinds.h"
 #include "game/game_messages.h"
 #include "game/shoulder.h"
+#include "game/wardens.h"
 #include "gfx/gfx_kinds.h"
 #include "hud/hud.h"
 #include "levels/levels_texts.h"
@@ -114,9 +115,7 @@ constexpr CardRule CARD_RULES[] = {
 std::string goal_of(const Game& game) {
     const Level& level = game.level;
     const Texts giants = giant(game);
-    const auto halls =
-        std::ranges::count_if(level.doors, [](const Door& door) { return !door.wardens.empty(); });
-    const size_t pylons = level.pylons.size();
+    const size_t halls = warden_halls(level), pylons = level.pylons.size();
     const bool has_giant = !giants.empty() || pylons > 0;
     const std::string target = giants.empty() ? "GIANT" : giants[0];
     if (halls > 1)

@@ -39,11 +39,11 @@ void door_option(Door& door, EntityLine& line) {
 void read_door(Level& level, EntityLine& line) {
     const int x0 = line_cell(line), z0 = line_cell(line);
     const int x1 = line_cell(line), z1 = line_cell(line);
-    const std::string_view axis = line_word(line);
-    if (axis != "x" && axis != "z") line_pass_over(line, "x, z");
     // A spoilt number must not fill the memory with cells.
     const double area = (double(x1) - x0 + 1) * (double(z1) - z0 + 1);
     if (x1 >= x0 && z1 >= z0 && area > double(level.kind.size())) line_refuse(line);
+    const std::string_view axis = line_word(line);
+    if (axis != "x" && axis != "z") line_pass_over(line, "x, z");
     if (line.refused) return;
 
     std::vector<Cell> cells;

@@ -84,16 +84,16 @@ std::vector<ModelVertex> box_vertices() {
 void models_upload(MeshCache& cache, const RenderDevice& card) {
     struct Group {
         MeshKind kind;
-        size_t first;  // in the list of all models
+        size_t first;  // in the list of all models, which ends with the weapons
         size_t count;
     };
-    constexpr Group GROUPS[] = {
-        {MeshKind::prop,   44, 7},
-        {MeshKind::marine, 0,  4},
-        {MeshKind::weapon, 51, 5},
-    };
     const std::span<const Model> models = models_shared();
-    for (const auto& [kind, first, count] : GROUPS) {
+    const Group groups[] = {
+        {MeshKind::prop,   44, 7                 },
+        {MeshKind::marine, 0,  4                 },
+        {MeshKind::weapon, 51, models.size() - 51},
+    };
+    for (const auto& [kind, first, count] : groups) {
         for (size_t i = 0; i < count; ++i) {
             std::vector<ModelVertex> vertices;
             model_emit_vertices(models[first + i], models[first + i], 0, vertices);

@@ -3,6 +3,7 @@
 
 #include "base/numbers.h"
 #include "game/event_kinds.h"
+#include "gfx/weapon_looks.h"
 #include "render_scene/sprites_build.h"
 
 namespace {
@@ -17,7 +18,7 @@ void drawn_flash_push(SpritePass& pass, const Player& marine, const EventLook& l
         std::min(look.flash_size, LARGEST_FLASH) * pass.look.toon_size * (fresh > 0.6f ? 1 : 0.75f);
     flat_drawing_push(pass.out, SpriteShape::star, muzzle, size, look.colour, 1 - fresh,
                       400 * turn);
-    if (marine.gear.weapon != RAILGUN) return;
+    if (!WEAPON_LOOKS[marine.gear.weapon].ring) return;
     flat_drawing_push(pass.out, SpriteShape::ring, muzzle, 0.9f * size, look.colour,
                       1 - 0.5f * fresh, 400 * turn);
 }

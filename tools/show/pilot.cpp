@@ -43,17 +43,31 @@ const Machine* nearest_seen(const Game& game, const Player& marine) {
     return nearest;
 }
 
-// The best gun that has rounds; rockets only where they do not hurt oneself.
+struct GunWorth {
+    WeaponSlot slot;
+    int worth;      // the higher one is taken
+    float nearest;  // a target nearer than that: the shot would hurt oneself
+};
+constexpr auto GUN_WORTHS = std::to_array<GunWorth>({
+    {FIST,            0, 0  },
+    {SHOTGUN,         1, 0  },
+    {NAILGUN,         2, 0  },
+    {ROCKET_LAUNCHER, 4, 200},
+    {LIGHTNING,       7, 0  },
+    {RAILGUN,         6, 0  },
+    {SWARM,           5, 200},
+    {IMPLODER,        3, 200},
+});
+static_assert(table_is_complete(GUN_WORTHS, &GunWorth::slot, WEAPONS));
+
+// The best gun that has rounds.
 int best_weapon(const Player& marine, float distance) {
-    constexpr std::array<int, 6> BY_WORTH{LIGHTNING, RAILGUN, ROCKET_LAUNCHER,
-                                          NAILGUN,   SHOTGUN, FIST};
-    for (const int slot : BY_WORTH) {
-        const WeaponAmmo& gun = WEAPON_AMMO_TABLE[size_t(slot)];
-        if (slot == ROCKET_LAUNCHER && distance < 200) continue;
-        if (marine_owns(marine, size_t(slot)) && marine.gear.ammo[gun.pool] >= gun.per_shot)
-            return slot;
+    GunWorth best = GUN_WORTHS[FIST];
+    for (const GunWorth& gun : GUN_WORTHS) {
+        if (gun.worth <= best.worth || distance < gun.nearest) continue;
+        if (weapon_is_usable(marine, gun.slot)) best = gun;
     }
-    return FIST;
+    return best.slot;
 }
 
 bool is_needed(const Player& marine, PickupKind kind) {

@@ -22,6 +22,12 @@ int help_show() {
     return 1;
 }
 
+// How many of the words name it: "sound mix" is found before "sound".
+size_t name_length(const ShowWord& word, Words words) {
+    const std::string both = words.size() < 2 ? "" : words[0] + " " + words[1];
+    return word.name == both ? 2 : word.name == words[0] ? 1 : 0;
+}
+
 }  // namespace
 
 bool show_add(const ShowWord& word) {
@@ -33,6 +39,7 @@ int main(int count, char** arguments) {
     fatal_install("", "");
     const std::vector<std::string> words(arguments + 1, arguments + count);
     if (words.empty()) return help_show();
-    const auto word = std::ranges::find(show_words(), words[0], &ShowWord::name);
-    return word == show_words().end() ? help_show() : word->run(Words(words).subspan(1));
+    const auto length = [&](const ShowWord& word) { return name_length(word, words); };
+    const ShowWord& word = std::ranges::max(show_words(), {}, length);
+    return length(word) == 0 ? help_show() : word.run(Words(words).subspan(length(word)));
 }

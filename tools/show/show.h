@@ -8,6 +8,8 @@
 // adds itself:
 //
 //     const bool added = show_add({"map", "LEVEL", "a sector as text", map_show});
+//
+// A name may have two words, "sound mix".
 
 using Words = std::span<const std::string>;
 

@@ -88,6 +88,7 @@ void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std:
     machine_set_strength(machine, rank, false, 0);
     machine.id = uint8_t(game.machines.size() + 1);
     machine.yaw = machine.move_yaw = std::atan2(-place.z, -place.x) + turn;
+    if (machine_is_buried(machine)) machine.closed = false;
     machine.anim.clip = {.action = clip, .phase = phase};
     game.machines.push_back(std::move(machine));
     stage.screen.memory.scene.machines = {};

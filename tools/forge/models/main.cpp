@@ -5,6 +5,7 @@
 #include "base/fatal.h"
 #include "base/parallel.h"
 #include "content_out.h"
+#include "gfx/weapon_looks.h"
 #include "mesh.h"
 #include "rig_files.h"
 
@@ -23,8 +24,6 @@ constexpr std::string_view MACHINES[] = {
 constexpr std::string_view PROPS[] = {"decor_crate", "decor_barrel",  "decor_console",
                                       "decor_pipes", "decor_reactor", "decor_pod",
                                       "decor_cocoon"};
-constexpr std::string_view WEAPONS[] = {"weapon_fist", "weapon_shotgun", "weapon_nailgun",
-                                        "weapon_rocket", "weapon_lightning"};
 
 // When an action is caught.
 enum class Moment { start, blow, end };
@@ -88,7 +87,7 @@ Mesh marine_mesh(std::string_view name) {
     return mesh;
 }
 
-// What the program finds under the numbers 0 to 55.
+// What the program finds under the numbers from 0 on.
 struct Group {
     std::string_view rig;
     std::span<const Picture> pictures;
@@ -99,7 +98,7 @@ std::vector<Group> groups_in_order() {
     for (const std::string_view name : MARINES) groups.push_back({name, RESTING});
     for (const std::string_view name : MACHINES) groups.push_back({name, FIGHTING});
     for (const std::string_view name : PROPS) groups.push_back({name, RESTING});
-    for (const std::string_view name : WEAPONS) groups.push_back({name, RESTING});
+    for (const WeaponLook& weapon : WEAPON_LOOKS) groups.push_back({weapon.rig, RESTING});
     return groups;
 }
 
