@@ -4,6 +4,8 @@
 #include <limits>
 #include <ranges>
 
+#include "base/random.h"
+#include "game/fog.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "net/net.h"
@@ -176,6 +178,44 @@ TEST(Hosting, OfACrowdOfMachinesTheNearLivingOnesAreSent) {
     ASSERT_EQ(sent.size(), 64u);
     EXPECT_EQ(sent.front().id, 21);
     EXPECT_EQ(sent.back().id, 84);
+}
+
+// Each snapshot has room for a piece of the map. Who joins later gets all of it.
+TEST(Hosting, GuestsLearnWhatIsExplored) {
+    Hosting play;
+    fog_step(play.game);
+    std::vector<uint8_t>& explored = play.game.fog.explored;
+    for (const std::string_view name : {"ann", "late"}) {
+        for (size_t i = 1000; i < 2900; i += 1 + i % 5 * name.size()) explored[i] = true;
+        play.join(name);
+        Game guest = game_new(0);
+        for (int frame = 0; frame < 100; ++frame)
+            fog_apply_chunk(guest, play.frames(1, 0.05)->fog_chunk);
+        EXPECT_EQ(guest.fog.explored, explored);
+    }
+}
+
+// They ask for seats, leave at once, and send noise. Whoever plays notices nothing.
+TEST(Hosting, ACrowdOfStrangersKeepsNobodyFromPlaying) {
+    Hosting play;
+    play.join("ann");
+    std::vector<std::unique_ptr<Link>> strangers;
+    for (int i = 0; i < 20; ++i) strangers.push_back(udp_socket_bind(0, IpFamily::v4).value().link);
+    uint32_t random = 1;
+    for (int frame = 0; frame < 200; ++frame) {
+        for (const auto& stranger : strangers) {
+            const std::string name = std::to_string(random_bits(random));
+            stranger->send(play.address, datagram_write(JoinRequest{"29-same", name}));
+            stranger->send(play.address, datagram_write(JoinRequest{"29-other", name}));
+            stranger->send(play.address, datagram_write(GuestInputs{{IDLE}}));
+            stranger->send(play.address, {uint8_t(random_bits(random)), 1, 2, 3});
+            stranger->send(play.address, GOODBYE);
+        }
+        ASSERT_TRUE(play.frames(1)) << "no snapshot in frame " << frame;
+    }
+    EXPECT_TRUE(play.marine(1));
+    EXPECT_LE(play.net.departed.size(), 16u);
+    EXPECT_EQ(play.join("bob").seat, 2) << "there is room for friends";
 }
 
 TEST(Links, ASlowOneKeepsItsDelayAndTheOrder) {
