@@ -28,6 +28,10 @@ struct TestRun {
     }
 };
 
+NetClient client_without_host() {
+    return net_client_new(udp_socket_bind(0, IpFamily::v4).value().link, NOBODY, "", "");
+}
+
 }  // namespace
 
 TEST(FrameStep, TicksFollowTheTime) {
@@ -59,7 +63,7 @@ TEST(FrameStep, AMenuStopsOnlyWhoPlaysAlone) {
     EXPECT_EQ(ticks_behind_menu(Solo{}, 1), 0u);
     EXPECT_EQ(ticks_behind_menu(NetHost{}, 1), 0u);
     EXPECT_EQ(ticks_behind_menu(NetHost{}, 2), 5u);
-    EXPECT_EQ(ticks_behind_menu(NetClient{}, 1), 5u);
+    EXPECT_EQ(ticks_behind_menu(client_without_host(), 1), 5u);
     EXPECT_EQ(ticks_behind_menu(Between{}, 1), 5u);
 }
 
@@ -110,7 +114,7 @@ TEST(FrameStep, WhoPlaysAloneChoosesThePace) {
     };
     EXPECT_FLOAT_EQ(pace(Solo{}, 1), 1.2f);
     EXPECT_FLOAT_EQ(pace(NetHost{}, 2), USUAL_PACE);
-    EXPECT_FLOAT_EQ(pace(NetClient{}, 1), USUAL_PACE);
+    EXPECT_FLOAT_EQ(pace(client_without_host(), 1), USUAL_PACE);
 }
 
 TEST(FrameStep, TheSettingsReachEverybodyFromTheFirstFrameOn) {

@@ -1,5 +1,9 @@
 #include "audio/ears.h"
 
+#include <algorithm>
+#include <functional>
+#include <ranges>
+
 #include "audio/device.h"
 #include "audio/foes.h"
 #include "audio/gaze.h"
@@ -16,15 +20,34 @@ void pass_begin(EarsState& ears) {
     ears.one_shots.clear();
     ears.candidates.clear();
     ears.ended_flights.clear();
+    ears.deafen = 0;
+    ears.ring_cooldown -= TICK;
 }
+
+constexpr uint32_t CACHED_PATH_LIFE = 30;  // ticks without its loop
 
 // The loudest candidates become the loops of this tick.
-void loops_choose(EarsState&) {
-    // not written yet
+void loops_choose(EarsState& ears) {
+    std::erase_if(ears.path_cache, [&](const CachedPath& path) {
+        return ears.tick - path.tick >= CACHED_PATH_LIFE;
+    });
+    std::ranges::sort(ears.candidates, std::greater{}, &LoopCandidate::score);
+    ears.loops.clear();
+    for (const LoopCandidate& candidate : ears.candidates | std::views::take(MOST_LOOPS))
+        ears.loops.push_back(candidate.sound);
 }
 
-void hand_over(const EarsState&) {
-    // not written yet
+void hand_over(const EarsState& ears) {
+    if (!ears.listener.valid) return;
+    const std::lock_guard lock(AUDIO_SHARED.mutex);
+    HeardNow& heard = AUDIO_SHARED.heard;
+    const size_t room = MOST_QUEUED_SOUNDS - std::min(heard.one_shots.size(), MOST_QUEUED_SOUNDS);
+    for (const HeardSound& sound : ears.one_shots | std::views::take(room))
+        heard.one_shots.push_back(sound);
+    heard.loops = ears.loops;
+    heard.listener = ears.listener;
+    heard.room = ears.room;
+    heard.deafen = std::max(heard.deafen, ears.deafen);
 }
 
 }  // namespace
@@ -56,27 +79,8 @@ void ears_build(EarsState& ears, const Game& game) {
     weather_heard(ears, game);
     results_heard(ears, game);
     loops_choose(ears);
-}
-
-void ears_emit(EarsState&, const Game&, Sound, Vec3, Playing) {
-    // not written yet
-}
-
-void ears_emit_own(EarsState&, Sound, Playing) {
-    // not written yet
-}
-
-void ears_loop_candidate(EarsState&, const Game&, uint32_t, Sound, Vec3, float, float) {
-    // not written yet
-}
-
-void ears_pickup_sound(EarsState&, const Game&, PickupKind, Vec3) {
-    // not written yet
-}
-
-float ears_random(EarsState&) {
-    // not written yet
-    return 0;
+    ears.prev_fire = ears.fire;
+    ears.prev_use = ears.use;
 }
 
 void results_heard(EarsState&, const Game&) {

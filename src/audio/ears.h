@@ -30,6 +30,10 @@ void ears_emit_own(EarsState& ears, Sound sound, Playing how = {});
 void ears_loop_candidate(EarsState& ears, const Game& game, uint32_t emitter, Sound sound,
                          Vec3 source, float gain = 1, float pitch = 1);
 
+// The same for a sound that is ready as it is: one of the listener's own, which comes from no
+// place.
+void ears_loop_offer(EarsState& ears, const HeardSound& loop);
+
 void ears_pickup_sound(EarsState& ears, const Game& game, PickupKind kind, Vec3 source);
 
 // 0..1

@@ -10,7 +10,11 @@ void ears_reset_for_sector(EarsState& ears, const Game& game);
 
 void ambience_heard(EarsState& ears, const Game& game);
 
-enum class Surface : uint8_t { plate, grate, concrete, rock, dirt };
+// By the style of the cell; a wall is made like the ceiling beside it.
+Surface floor_surface(const Level& level, Cell cell);
+Surface wall_surface(const Level& level, Cell cell);
+
+// Under the feet of a marine; plate for lifts, and for who does not touch the floor.
 Surface footstep_surface(const Level& level, const Player& marine);
 
 // The sounds of an attack whose moments lie in (from, to] of its wind-up.

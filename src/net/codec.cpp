@@ -7,7 +7,7 @@
 #include "enemies/squad.h"
 #include "game/loot.h"
 #include "game/pools.h"
-#include "net/net.h"
+#include "net/net_datagrams.h"
 
 // Each function below gives a layout for both directions. What the bytes say only indirectly is
 // worked out under `READS`.

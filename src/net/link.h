@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "game/settings.h"
 #include "platform/udp.h"
 
 // The far end of a relay pipe.
@@ -54,3 +55,7 @@ struct BoundLink {
     uint16_t port = 0;
 };
 std::expected<BoundLink, std::string> udp_socket_bind(uint16_t port, IpFamily family);
+
+// The same link, slower: each datagram is held back for half the round trip, each way, and a random
+// share of the jitter. They keep their order.
+std::unique_ptr<Link> link_delay(std::unique_ptr<Link> link, const NetLag& lag);

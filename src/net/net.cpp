@@ -2,21 +2,144 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <string_view>
+
 #include "base/build_id.h"
+#include "game/fog.h"
+#include "game/game_messages.h"
+#include "game/hints.h"
+#include "net/net_client.h"
+#include "net/net_datagrams.h"
+#include "net/net_host.h"
+#include "net/net_marines.h"
+#include "net/net_snapshots.h"
+#include "net/predict.h"
+
+namespace {
+
+// --- The host ---
+
+void host_tick(Net& net, NetHost& host, Game& game, Instant now, float seconds) {
+    const auto events = host_receive(host, now);
+    host_tell_roster(host, now);
+    marines_come_and_go(net, game, events, now);
+    host.traffic.seconds += double(seconds) * double(host.peers.size());
+}
+
+// --- A guest ---
+
+// The marine of this process is the one in the seat that the host gave.
+void seat_take(Game& game, uint8_t seat) {
+    if (game.local_id != seat) {
+        game.local_id = seat;
+        game.predict.has_state = game.predict.own_position = false;
+    }
+    const auto own = std::ranges::find(game.players, seat, &Player::id);
+    if (own != game.players.end()) {
+        game.local_index = size_t(own - game.players.begin());
+    } else if (game.local_index >= game.players.size()) {
+        game.local_index = std::max<size_t>(game.players.size(), 1) - 1;
+    }
+}
+
+void snapshot_take(Net& net, Game& game, Snapshot snapshot, float seconds) {
+    predict_apply_snapshot(game, snapshot, seconds);
+    fog_apply_chunk(game, snapshot.fog_chunk);
+    cycle_banner_step(game);
+    boss_bar_step(game, seconds);
+    hints_pick_objective_hint(game);
+    hints_pick_citadel_hint(game);
+    hints_pick_hazard_hint(game);
+    net.last_snapshot = std::move(snapshot);
+}
+
+// Who plays through the lobby is led on to another host instead.
+void host_left_show(Net& net, const NetClient& client, Game& game) {
+    if (client.welcomed) net.host_left_shown = false;
+    if (net.session || !client.ended || net.host_left_shown) return;
+    net.host_left_shown = true;
+    game_set_hud_text(game, "HOST LEFT THE GAME", 4);
+}
+
+void client_tick(Net& net, NetClient& client, Game& game, Instant now, float seconds) {
+    auto snapshot = client_receive(client, now);
+    if (client.welcomed) seat_take(game, client.seat);
+    if (snapshot) snapshot_take(net, game, std::move(*snapshot), seconds);
+    game.predict.host_lost = client.host_gone && !client.welcomed;
+    host_left_show(net, client, game);
+}
+
+// --- Everybody ---
+
+void session_follow(Net&, Game&, Instant, float) {
+    // not written yet
+}
+
+void voices_hear(Net&, Instant) {
+    // not written yet
+}
+
+void talk_step(Net&, Game&, Instant) {
+    // not written yet
+}
+
+std::vector<RosterEntry> roster_now(const Net& net) {
+    if (const NetHost* host = net_host(net)) return host_roster(*host);
+    if (const NetClient* client = net_client(net)) return client->roster;
+    return {};
+}
+
+bool is_same(const RosterEntry& a, const RosterEntry& b) {
+    return a.id == b.id && a.name == b.name;
+}
+
+// Names everybody who is in the first list alone, but for the own marine.
+void difference_show(Game& game, const std::vector<RosterEntry>& names,
+                     const std::vector<RosterEntry>& others, std::string_view what) {
+    for (const RosterEntry& entry : names) {
+        const bool is_in_both = std::ranges::any_of(
+            others, [&](const RosterEntry& other) { return is_same(entry, other); });
+        if (entry.id == game.local_id || is_in_both) continue;
+        game_set_hud_text(game, fmt::format("{} {}", entry.name, what), 3);
+    }
+}
+
+void roster_show(Net& net, Game& game) {
+    auto roster = roster_now(net);
+    if (std::ranges::equal(roster, net.roster, is_same)) return;
+    if (!net.quiet) {
+        difference_show(game, roster, net.roster, "JOINED");
+        difference_show(game, net.roster, roster, "LEFT");
+    }
+    net.quiet = roster.empty();
+    net.roster = std::move(roster);
+    game.crew.roster = net.roster;
+}
+
+}  // namespace
 
 std::string net_build_label() {
     return fmt::format("{}-{}", NET_PROTOCOL, build_id());
 }
 
-void net_tick(Net&, Game&, Instant, float) {
-    // not written yet
+void net_tick(Net& net, Game& game, Instant now, float seconds) {
+    if (NetHost* host = net_host(net)) host_tick(net, *host, game, now, seconds);
+    if (NetClient* client = net_client(net)) client_tick(net, *client, game, now, seconds);
+    session_follow(net, game, now, seconds);
+    const NetClient* client = net_client(net);
+    game.predict.seat_confirmed = client ? client->welcomed : !net_is_guest(net);
+    if (!net_host(net)) net.departed.clear();
+    voices_hear(net, now);
+    roster_show(net, game);
 }
 
-std::vector<TaggedInput> host_take_tick_inputs(std::span<Peer>) {
-    // not written yet
-    return {};
-}
-
-void net_send_step(Net&, Game&, const PlayerInput&, Instant) {
-    // not written yet
+void net_send_step(Net& net, Game& game, const PlayerInput& input, Instant now) {
+    if (NetClient* client = net_client(net)) {
+        const auto pending = predict_pending_inputs(game);
+        client_send_inputs(*client, pending.empty() ? std::vector{input} : pending, now);
+    }
+    NetHost* host = net_host(net);
+    if (host && !host->peers.empty()) host_send_snapshot(net, *host, game, now);
+    talk_step(net, game, now);
 }

@@ -10,25 +10,13 @@
 #include "base/instants.h"
 #include "game/game.h"
 #include "game/inputs.h"
+#include "game/snapshot.h"
+#include "net/net_fog.h"
 #include "net/peers.h"
 #include "online/session.h"
 
 // Playing together: one machine hosts the game, the others send it their controls and get back what
 // became of them.
-
-constexpr int NET_PROTOCOL = 29;
-
-// First byte of a datagram.
-enum class DatagramKind : uint8_t {
-    join = 1,
-    welcome,
-    inputs,
-    snapshot,
-    end,
-    roster,
-    notice,
-    voice,
-};
 
 struct Solo {};
 struct Between {};  // the host is gone and no other has taken over yet
@@ -37,6 +25,22 @@ struct Between {};  // the host is gone and no other has taken over yet
 struct TalkState {
     bool held = false;
     uint64_t sent = 0;  // packets
+};
+
+// When all marines' scores were last sent.
+struct ScoreSync {
+    uint16_t changes = 0;  // as counted by the game
+    std::optional<Instant> at{};
+};
+
+// Some snapshots carry more than others. Links may leave one out that follows the last too closely,
+// so the next ones carry the same again.
+struct RareNews {
+    FogSync fog{};
+    std::vector<uint8_t> fog_chunk{};
+    std::optional<Instant> fog_since{};  // while it is repeated, like the next one
+    ScoreSync scores{};
+    std::optional<Instant> scores_since{};
 };
 
 struct Net {
@@ -48,7 +52,11 @@ struct Net {
     Instant started{};
     std::vector<DepartedMarine> departed{};
     std::vector<RosterEntry> roster{};  // as last shown
-    uint64_t packets_decoded = 0;       // of voice
+    bool quiet = false;                 // the next change of the roster is not told
+    bool host_left_shown = false;
+    std::optional<Snapshot> last_snapshot{};  // of a host that may get lost
+    RareNews news{};
+    uint64_t packets_decoded = 0;  // of voice
     TalkState talk{};
 };
 
@@ -77,7 +85,8 @@ std::string net_build_label();
 // the time since the last frame, at least a tick.
 void net_tick(Net& net, Game& game, Instant now, float seconds);
 
-// The inputs that a host plays in its next tick.
+// The inputs that a host plays in its next tick: usually one of each peer, the last one again when
+// none has arrived, and more when they pile up.
 std::vector<TaggedInput> host_take_tick_inputs(std::span<Peer> peers);
 
 // Once a frame, after its ticks. `input` is the last one of the own marine.

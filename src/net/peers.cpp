@@ -1,15 +1,28 @@
 #include "net/peers.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <chrono>
 #include <utility>
 
 #include "base/text.h"
-#include "net/net.h"
+#include "game/settings.h"
+#include "net/net_datagrams.h"
+#include "platform/system.h"
 
 namespace {
 
 constexpr size_t LONGEST_NAME = 12;
+constexpr size_t MOST_DEPARTED = 16;  // names cost nothing to whoever floods a host with them
+
+std::unique_ptr<Link> link_as_asked(std::unique_ptr<Link> link) {
+    const NetLag& lag = GAME_SWITCHES.lag;
+    if (lag.round_trip == 0 && lag.jitter == 0) return link;
+    console_line(fmt::format("net: simulated lag {} ms round trip, jitter {} ms (VANTRELL_NET_LAG)",
+                             lag.round_trip, lag.jitter));
+    return link_delay(std::move(link), lag);
+}
 
 }  // namespace
 
@@ -38,7 +51,7 @@ NetClient net_client_new(std::unique_ptr<Link> link, const PeerAddr& host, std::
     NetClient client;
     client.name = player_name_clean(name);
     client.build = build;
-    client.link = std::move(link);
+    client.link = link_as_asked(std::move(link));
     client.host = host;
     client.join_sent_at = now - std::chrono::seconds(1);  // the first one goes out at once
     client.heard_at = now;
@@ -65,12 +78,17 @@ void host_reserve_seat(NetHost& host, std::string_view name, uint8_t seat) {
 
 void host_keep_departed_marine(std::vector<DepartedMarine>& departed, DepartedMarine marine) {
     std::erase_if(departed, [&](const DepartedMarine& old) { return old.name == marine.name; });
+    if (departed.size() == MOST_DEPARTED) departed.erase(departed.begin());
     departed.push_back(std::move(marine));
 }
 
+void host_send(NetHost& host, const Peer& peer, const std::vector<uint8_t>& bytes) {
+    host.links[peer.link]->send(peer.address, bytes);
+    host.traffic.sent += bytes.size();
+}
+
 void host_broadcast_end(NetHost& host) {
-    const std::vector<uint8_t> end{uint8_t(DatagramKind::end)};
-    for (const Peer& peer : host.peers) host.links[peer.link]->send(peer.address, end);
+    for (const Peer& peer : host.peers) host_send(host, peer, GOODBYE);
     // Twice: a link may need one round to take the datagram and one to pass it on.
     for (int round = 0; round < 2; ++round) {
         for (const auto& link : host.links) link->pump();

@@ -35,6 +35,13 @@ struct VoicePiece {
     std::vector<uint8_t> packet{};
 };
 
+// Of a host with its peers.
+struct Traffic {
+    uint64_t sent = 0;      // bytes
+    uint64_t received = 0;  // bytes
+    double seconds = 0;     // of play, all peers together
+};
+
 struct NetHost {
     std::vector<std::unique_ptr<Link>> links{};
     std::vector<Peer> peers{};
@@ -47,12 +54,14 @@ struct NetHost {
     std::vector<VoicePiece> voice_queue{};
     std::optional<Instant> roster_sent_at{};
     uint32_t snapshot_number = 0;
+    Traffic traffic{};
 };
 
 // Why a host refused.
+enum class NoticeCode : uint8_t { other_build = 1, no_seat };
 struct HostNotice {
-    uint8_t code = 0;
-    std::string build{};
+    NoticeCode code = NoticeCode::other_build;
+    std::string build{};  // of the host
 };
 
 struct NetClient {
@@ -103,7 +112,10 @@ std::vector<RosterEntry> host_roster(const NetHost& host);
 // Whoever joins under that name gets the seat, as long as another one is free for the others.
 void host_reserve_seat(NetHost& host, std::string_view name, uint8_t seat);
 
+// The latest 16 are kept.
 void host_keep_departed_marine(std::vector<DepartedMarine>& departed, DepartedMarine marine);
+
+void host_send(NetHost& host, const Peer& peer, const std::vector<uint8_t>& bytes);
 
 // Tells every peer that the game is over, and forgets them.
 void host_broadcast_end(NetHost& host);

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "net/net.h"
+#include "net/net_client.h"
 
 std::string_view session_state_name(SessionState state) {
     constexpr auto NAMES =
@@ -21,4 +22,5 @@ Session online_session_new(const std::vector<std::string>&, std::string_view nam
 
 void session_leave(Net& net) {
     if (NetHost* host = net_host(net)) host_broadcast_end(*host);
+    if (NetClient* client = net_client(net)) client_leave(*client);
 }

@@ -13,13 +13,15 @@
 
 #include "base/text.h"
 
+constexpr size_t LARGEST_DATAGRAM = 65536;
+
 struct UdpSocket {
     int handle = -1;
+    std::array<uint8_t, LARGEST_DATAGRAM> incoming{};
 };
 
 namespace {
 
-constexpr size_t LARGEST_DATAGRAM = 65536;
 constexpr int REFUSALS_SKIPPED = 64;
 
 // Room for an address of either family, as the system takes it.
@@ -132,14 +134,14 @@ uint16_t udp_port(const UdpSocket& socket) {
 }
 
 std::optional<SocketAddress> udp_receive(UdpSocket& socket, std::vector<uint8_t>& buffer) {
-    buffer.resize(LARGEST_DATAGRAM);
+    auto& incoming = socket.incoming;
     // An earlier datagram that somebody refused may be reported here, before the next one.
     for (int i = 0; i < REFUSALS_SKIPPED; ++i) {
         SystemAddress from;
         const ssize_t size =
-            recvfrom(socket.handle, buffer.data(), buffer.size(), 0, from.any(), &from.length);
+            recvfrom(socket.handle, incoming.data(), incoming.size(), 0, from.any(), &from.length);
         if (size >= 0) {
-            buffer.resize(size_t(size));
+            buffer.assign(incoming.begin(), incoming.begin() + size);
             return address_from_system(from);
         }
         if (errno != ECONNREFUSED && errno != EINTR) break;

@@ -1,0 +1,94 @@
+#include "net/net_snapshots.h"
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+
+#include "game/game_snapshot.h"
+#include "net/codec.h"
+
+namespace {
+
+constexpr double PACE = 0.014;  // seconds between two snapshots of a paced link
+constexpr double SCORES_INTERVAL = 1;
+constexpr double NEW_SCORES_INTERVAL = 0.25;
+constexpr size_t MOST_MACHINES = 64;
+constexpr double RESYNC_AGAIN = 3;
+
+double seconds_since(const std::optional<Instant>& instant, Instant now) {
+    return instant ? seconds_between(*instant, now) : 1e9;
+}
+
+// Repeated once more, and for the last time when no link can have left out both.
+bool is_repeated(std::optional<Instant>& since, Instant now) {
+    if (!since) return false;
+    if (seconds_since(since, now) >= PACE) since.reset();
+    return true;
+}
+
+bool scores_are_due(RareNews& news, uint16_t changes, Instant now) {
+    if (is_repeated(news.scores_since, now)) return true;
+    const double age = seconds_since(news.scores.at, now);
+    const bool is_due =
+        age >= SCORES_INTERVAL || (changes != news.scores.changes && age >= NEW_SCORES_INTERVAL);
+    if (!is_due) return false;
+    news.scores = {changes, now};
+    news.scores_since = now;
+    return true;
+}
+
+std::vector<uint8_t> fog_chunk_of(Net& net, const Game& game, Instant now) {
+    RareNews& news = net.news;
+    if (is_repeated(news.fog_since, now)) return news.fog_chunk;
+    news.fog_chunk = fog_chunk_due(news.fog, game, seconds_between(net.started, now));
+    if (!news.fog_chunk.empty()) news.fog_since = now;
+    return news.fog_chunk;
+}
+
+float nearest_marine(const Snapshot& snapshot, const SnapMachine& machine) {
+    float nearest = 1e9f;
+    for (const SnapMarine& marine : snapshot.marines)
+        nearest = std::min(nearest, length(marine.pos - machine.pos));
+    return nearest;
+}
+
+// Some sectors have more machines than travel: the living go first, then those near a marine.
+void machines_choose(Snapshot& snapshot) {
+    if (snapshot.machines.size() <= MOST_MACHINES) return;
+    std::vector<std::tuple<bool, float, uint8_t>> order;
+    for (const SnapMachine& machine : snapshot.machines)
+        order.emplace_back(!machine.alive, nearest_marine(snapshot, machine), machine.id);
+    std::ranges::sort(order);
+    std::array<bool, 256> left_out{};
+    for (size_t i = MOST_MACHINES; i < order.size(); ++i) left_out[std::get<2>(order[i])] = true;
+    std::erase_if(snapshot.machines, [&](const auto& machine) { return left_out[machine.id]; });
+    std::erase_if(snapshot.serpent_bodies,
+                  [&](const auto& body) { return left_out[body.machine_id]; });
+}
+
+bool is_paced_out(const NetHost& host, const Peer& peer, Instant now) {
+    return host.links[peer.link]->paced() && seconds_since(peer.snapshot_at, now) < PACE;
+}
+
+}  // namespace
+
+void host_send_snapshot(Net& net, NetHost& host, const Game& game, Instant now) {
+    Snapshot snapshot = snapshot_build(game);
+    machines_choose(snapshot);
+    if (!scores_are_due(net.news, game.stats.changes, now)) snapshot.stats_block.clear();
+    snapshot.fog_chunk = fog_chunk_of(net, game, now);
+    snapshot.number = ++host.snapshot_number;
+    snapshot.host_seat = host.seat;
+    snapshot_encode(snapshot, host.send_buffer);
+    for (Peer& peer : host.peers) {
+        if (is_paced_out(host, peer, now)) continue;
+        peer.snapshot_at = now;
+        host_send(host, peer, host.send_buffer);
+    }
+}
+
+void rare_news_again(Net& net, Instant now) {
+    const double clock = seconds_between(net.started, now);
+    net.news.scores.at.reset();
+    net.news.fog.resync_times = {clock, clock + RESYNC_AGAIN};
+}
