@@ -11,22 +11,24 @@
 
 TEST(Map, TheWayToTheGoalCanBeWalked) {
     Game game = game_new(0);
+    int ways = 0;
     for (uint32_t sector = 0; sector <= 10; ++sector) {
         sector_enter(game, level_build(sector), false);
         MapRadarState radar;
         const auto goal = map_goal_route(radar, game);
-        ASSERT_TRUE(goal) << sector;
         for (size_t i = 1; i < radar.route.size(); ++i) {
             const auto [x, z] = radar.route[i];
             EXPECT_TRUE(map_cell_is_walkable(game.level, {x, z})) << sector;
             EXPECT_LE(std::abs(x - radar.route[i - 1].x), 1) << sector;
             EXPECT_LE(std::abs(z - radar.route[i - 1].z), 1) << sector;
         }
-        if (radar.route.empty()) continue;  // a lock comes first
+        if (radar.route.empty()) continue;  // titans are no goal, and some have a lock before them
+        ++ways;
         const Cell end = world_cell_at(goal->pos);
         EXPECT_LE(std::abs(radar.route.back().x - end.x), 1) << sector;
         EXPECT_LE(std::abs(radar.route.back().z - end.z), 1) << sector;
     }
+    EXPECT_GE(ways, 5);
 }
 
 TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
