@@ -35,12 +35,12 @@ TEST(AudioDevice, PlaysOnWhateverTheGameAndTheCardDo) {
     ASSERT_TRUE(audio_start());
     {
         const std::lock_guard busy(AUDIO_SHARED.mutex);
-        AUDIO_SHARED.one_shots = {{.sound = Sound::jump}};
+        AUDIO_SHARED.heard.one_shots = {{.sound = Sound::jump}};
         EXPECT_TRUE(goes_on()) << "waits for the game";
     }
     EXPECT_TRUE(comes_true([] {
         const std::lock_guard lock(AUDIO_SHARED.mutex);
-        return AUDIO_SHARED.one_shots.empty();
+        return AUDIO_SHARED.heard.one_shots.empty();
     }));
     audio_stop();
     EXPECT_FALSE(AUDIO_LIVE);
