@@ -123,6 +123,15 @@ TEST(Heard, WorksAndFinds) {
     EXPECT_EQ(heard(
                   "M..+", [](Game& game) { game.level.doors[0].locked = false; }, locked),
               "door_unlock");
+    const Deed hidden = [](Game& game) {
+        game.level.doors[0].locked = game.level.doors[0].secret = true;
+    };
+    EXPECT_EQ(heard(
+                  "M..+", [](Game& game) { game.level.doors[0].locked = false; }, hidden),
+              "secret_found");
+    const Deed valve_turns = [](Game& game) { game.level.pools[0].valve_open = 0.01f; };
+    EXPECT_EQ(heard("M.B", valve_turns, [](Game& game) { game.level.pools.resize(1); }),
+              "drum_turn far_groan servo_heavy");
     const Deed vault_opens = [](Game& game) {
         game.level.vaults[0].state = VaultState::opening;
         game.level.vaults[0].timer = 1.7f;

@@ -57,11 +57,14 @@ const ShotEnd& end_of(const EndedFlight& flight) {
 
 // --- Bodies
 
+// Ragdolls weigh more than the machines do at a walk.
+constexpr float BODY_WEIGHT = 0.6f;
+
 void thud_heard(EarsState& ears, const Game& game, const Thud& thud) {
-    const Playing how{.gain = thud.in_liquid ? 1 : 0.35f + 0.75f * clamp(thud.impact, 0, 1),
-                      .pitch = weight_pitch(thud.mass)};
-    ears_emit(ears, game, thud.in_liquid ? Sound::body_liquid : body_sound(thud.mass), thud.point,
-              how);
+    const float weight = BODY_WEIGHT * thud.mass;
+    const float gain = thud.in_liquid ? 1 : 0.35f + 0.75f * clamp(thud.impact, 0, 1);
+    ears_emit(ears, game, thud.in_liquid ? Sound::body_liquid : body_sound(weight), thud.point,
+              {.gain = gain, .pitch = weight_pitch(weight)});
 }
 
 // --- Weak spots
