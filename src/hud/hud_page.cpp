@@ -111,7 +111,8 @@ void draw_play(Canvas& page, View& view, const Game& game) {
     }
     const bool is_connected = game.predict.has_state;
     if (is_connected && marine) draw_fight(page, view, game, *marine);
-    hud_draw_message(page, is_connected ? game.hud.text : "CONNECTING TO HOST...");
+    const bool still_asks = !is_connected && game.hud.text.empty();
+    hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text);
     if (const Banner& banner = game.hud.banner; banner.time > 0)
         hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
     draw_fates(page, view, game, marine);
