@@ -70,6 +70,7 @@ Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle
     Game game = game_new(0);
     if (net_is_guest(net)) {
         game.predict.has_state = false;  // until the host's first snapshot
+        game.hud.text.clear();
         game.is_predicted = true;
         return game;
     }

@@ -94,6 +94,34 @@ void full_fight() {
     figure_print("full fight", TICKS / seconds, "ticks/s", "> 2000");
 }
 
+// The same fight for a host whose three guests get it over a real socket.
+void hosting() {
+    constexpr int FRAMES = 300;
+    Game game = full_fight_new();
+    Net net = net_new({.mode = NetMode::host, .port = 0}, "HOST");
+    NetHost& host = *net_host(net);
+    const auto guests = udp_socket_bind(0, IpFamily::v4).value();
+    Instant now = instant_now();
+    for (uint8_t seat = 1; seat < SEATS; ++seat) {
+        Peer& peer = host.peers.emplace_back();
+        peer.seat = seat;
+        peer.address = address_parse("127.0.0.1", guests.port).value();
+        peer.heard_at = instant_after(now, 3600);
+    }
+    const double seconds = best_round([&] {
+        for (int i = 0; i < FRAMES; ++i) {
+            now = instant_after(now, TICK);
+            net_tick(net, game, now, TICK);
+            full_fight_step(game);
+            net_send_step(net, game, {}, now);
+        }
+    });
+    const Traffic& traffic = host.traffic;
+    figure_print("hosting it for three guests", 100 * seconds / (FRAMES * TICK), "% core", "< 25");
+    figure_print("  sent to each of them", double(traffic.sent) / traffic.seconds / 1000, "kB/s",
+                 "-");
+}
+
 // A dozen of them, each posed anew in every frame.
 void machines_in_sight() {
     constexpr int FRAMES = 60;
@@ -159,6 +187,7 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"picture",  first_picture    }, // first, or its process would be too old
     {"quiet",    quiet_tick       },
     {"fight",    full_fight       },
+    {"hosting",  hosting          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
     {"sound",    full_mix         },
@@ -172,7 +201,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight machines queries sound]",
+    show_add({"bench", "[picture quiet fight hosting machines queries sound]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "base/fatal.h"
 #include "base/random.h"
 #include "full_fight.h"
-#include "fuzz_host.h"
+#include "fuzz_net.h"
 #include "game/game_snapshot.h"
 #include "game/snapshot_blocks.h"
 #include "levels/levels_parse.h"

@@ -1,4 +1,4 @@
-#include "fuzz_host.h"
+#include "fuzz_net.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -19,11 +19,12 @@
 #include "net/codec.h"
 #include "net/net.h"
 #include "net/net_datagrams.h"
+#include "net/predict.h"
 
 namespace {
 
 constexpr uint64_t SENDERS = 8;
-constexpr size_t LONGEST = 600;  // of their datagrams
+constexpr size_t LONGEST = 5000;  // of their datagrams
 
 void demand(bool holds, std::string_view what) {
     if (!holds) fatal(what);
@@ -49,28 +50,67 @@ private:
     int console = (std::fflush(stdout), dup(STDOUT_FILENO));
 };
 
-struct Sent {
-    PeerAddr sender{};
+struct Letter {
+    PeerAddr peer{};
     Datagram bytes{};
 };
 
-// Hands out what was put into it, and swallows all answers.
+// What lies in a link, both ways.
+struct Post {
+    std::deque<Letter> arrived{};
+    std::vector<Letter> sent{};
+};
+
 class LetterBox : public Link {
 public:
-    explicit LetterBox(std::deque<Sent>& waiting) : letters(waiting) {}
+    explicit LetterBox(Post& both_ways) : post(both_ways) {}
 
     PeerAddr recv(std::vector<uint8_t>& buffer) override {
-        if (letters.empty()) return NOBODY;
-        const Sent first = std::move(letters.front());
-        letters.pop_front();
+        if (post.arrived.empty()) return NOBODY;
+        const Letter first = std::move(post.arrived.front());
+        post.arrived.pop_front();
         buffer = first.bytes;
-        return first.sender;
+        return first.peer;
     }
-    void send(const PeerAddr&, const std::vector<uint8_t>&) override {}
+    void send(const PeerAddr& to, const std::vector<uint8_t>& bytes) override {
+        post.sent.push_back({to, bytes});
+    }
 
 private:
-    std::deque<Sent>& letters;
+    Post& post;
 };
+
+PeerAddr sender(uint8_t number) {
+    return PipeId{number % SENDERS};
+}
+
+// --- Scripts ---
+
+struct Script {
+    std::vector<uint8_t> text{};
+    Writer bytes{text};
+
+    void add(uint8_t from, const Datagram& datagram) {
+        bytes.uint8(from);
+        bytes.long_block(datagram, LONGEST);
+    }
+    std::string take() const { return {text.begin(), text.end()}; }
+};
+
+void script_play(const std::string& script, Post& post, auto each) {
+    Reader bytes({reinterpret_cast<const uint8_t*>(script.data()), script.size()});
+    while (bytes.ok() && bytes.bytes_left() > 0) {
+        uint8_t from = 0;
+        Letter letter;
+        bytes.uint8(from);
+        bytes.long_block(letter.bytes, LONGEST);
+        letter.peer = sender(from);
+        post.arrived.push_back(std::move(letter));
+        each();
+    }
+}
+
+// --- The game ---
 
 Level yard_level() {
     constexpr uint32_t SIZE = 14;
@@ -132,6 +172,8 @@ void game_inspect(const Game& game) {
         demand(is_number(machine.pos), "a machine is nowhere");
 }
 
+// --- The host ---
+
 // What a guest sends in some moment of its game.
 Datagram moment(uint64_t& random, uint32_t& sequence) {
     constexpr PlayerInput RUN{.forward = 1, .strafe = -1, .weapon = 1};
@@ -152,7 +194,7 @@ Datagram moment(uint64_t& random, uint32_t& sequence) {
     return datagram_write(sent);
 }
 
-Datagram letter(uint64_t& random, uint32_t& sequence) {
+Datagram guest_datagram(uint64_t& random, uint32_t& sequence) {
     switch (splitmix_draw(random) % 16) {
         case 0:
             return GOODBYE;
@@ -166,54 +208,75 @@ Datagram letter(uint64_t& random, uint32_t& sequence) {
     }
 }
 
+bool host_play(const std::string& script, Post& post) {
+    const SilentConsole silence;
+    Net net{.name = "HOST", .build = "yard"};
+    NetHost& host = net.role.emplace<NetHost>(net_host_new(net.name, net.build));
+    host.links.push_back(std::make_unique<LetterBox>(post));
+    Game game = yard_game();
+    Instant now{};
+    bool anybody = false;
+    script_play(script, post, [&] {
+        now = instant_after(now, TICK);
+        net_tick(net, game, now, TICK);
+        game_step(game, {.fire = true}, host_take_tick_inputs(host.peers));
+        net_send_step(net, game, {}, now);
+        anybody |= !host.peers.empty();
+        game_inspect(game);
+    });
+    return anybody;
+}
+
 }  // namespace
 
 std::vector<std::string> host_examples() {
     std::vector<std::string> examples;
-    for (uint64_t random = 1; random <= 20; ++random) {
-        uint64_t draws = random;
+    for (uint64_t number = 1; number <= 20; ++number) {
+        uint64_t random = number;
         uint32_t sequence = 0;
-        std::vector<uint8_t> script;
-        Writer bytes(script);
-        for (const uint8_t sender : {1, 2, 3}) {
-            bytes.uint8(sender);
-            bytes.long_block(
-                datagram_write(JoinRequest{"yard", std::string(1, char('a' + sender))}), LONGEST);
-        }
-        for (int i = 0; i < 25; ++i) {
-            bytes.uint8(splitmix_draw(draws) % 4);
-            bytes.long_block(letter(draws, sequence), LONGEST);
-        }
-        examples.emplace_back(script.begin(), script.end());
+        Script script;
+        for (const uint8_t guest : {1, 2, 3})
+            script.add(guest, datagram_write(JoinRequest{"yard", std::to_string(guest)}));
+        for (int i = 0; i < 25; ++i)
+            script.add(splitmix_draw(random) % 4, guest_datagram(random, sequence));
+        examples.push_back(script.take());
     }
     return examples;
 }
 
 bool host_try(const std::string& script) {
-    const SilentConsole silence;
-    std::deque<Sent> letters;
-    Net net{.name = "HOST", .build = "yard"};
-    NetHost host = net_host_new(net.name, net.build);
-    host.links.push_back(std::make_unique<LetterBox>(letters));
-    net.role = std::move(host);
-    Game game = yard_game();
+    Post post;
+    return host_play(script, post);
+}
 
-    Reader bytes({reinterpret_cast<const uint8_t*>(script.data()), script.size()});
-    Instant now{};
-    bool anybody = false;
-    while (bytes.ok() && bytes.bytes_left() > 0) {
-        uint8_t sender = 0;
-        Sent sent;
-        bytes.uint8(sender);
-        bytes.long_block(sent.bytes, LONGEST);
-        sent.sender = PipeId{sender % SENDERS};
-        letters.push_back(std::move(sent));
+// What a host has answered the first guest.
+std::vector<std::string> guest_examples() {
+    std::vector<std::string> examples;
+    for (const std::string& played : host_examples()) {
+        Post post;
+        host_play(played, post);
+        Script script;
+        for (const Letter& letter : post.sent)
+            if (letter.peer == sender(1)) script.add(0, letter.bytes);
+        examples.push_back(script.take());
+    }
+    return examples;
+}
+
+bool guest_try(const std::string& script) {
+    Post post;
+    Net net{.name = "GUEST", .build = "yard"};
+    net.role = net_client_new(std::make_unique<LetterBox>(post), sender(0), net.name, net.build);
+    Game game = yard_game();
+    game.is_predicted = true;
+    game.predict.has_state = false;
+    game.predict.level_from_snapshot = true;  // the host plays in the same yard
+    Instant now = instant_now();
+    script_play(script, post, [&] {
         now = instant_after(now, TICK);
         net_tick(net, game, now, TICK);
-        game_step(game, {.fire = true}, host_take_tick_inputs(net_host(net)->peers));
-        net_send_step(net, game, {}, now);
-        anybody |= !net_host(net)->peers.empty();
-        game_inspect(game);
-    }
-    return anybody;
+        const PlayerInput input = predict_step(game, {.forward = 1, .fire = true});
+        net_send_step(net, game, input, now);
+    });
+    return game.predict.has_state;
 }
