@@ -4,6 +4,7 @@
 #include <array>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "base/random.h"
 #include "enemies/enemies.h"
@@ -11,6 +12,7 @@
 #include "game/game_ready.h"
 #include "game/loot.h"
 #include "game/sectors.h"
+#include "gfx/gfx_between.h"
 #include "levels/world.h"
 #include "net/codec.h"
 #include "net/predict.h"
@@ -199,6 +201,25 @@ TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
         EXPECT_EQ(pair.guest.players[1].state, IN_PLAY);
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);
+    }
+}
+
+// Four pictures a tick, and news from the host between the second and the third.
+TEST(NetPlay, AMateRunsSmoothlyInEveryPicture) {
+    NetPair pair = net_pair_new(quiet_game(0), 0);
+    Vec3 last{};
+    for (int tick = 0; tick < 60; ++tick) {
+        net_pair_step(pair, {.forward = 1}, {});
+        for (const float blend : {0.0f, 0.25f, 0.5f, 0.75f}) {
+            if (blend == 0.5f)
+                predict_apply_snapshot(pair.guest, *snapshot_decode(pair.snapshots.back()), TICK);
+            Vec3 seen;
+            game_shown_between(pair.guest, blend,
+                               [&](const Game& shown) { seen = shown.players[0].pos; });
+            const float step = length(seen - std::exchange(last, seen));
+            if (tick < 40) continue;
+            EXPECT_NEAR(step, RUN_SPEED * USUAL_PACE * TICK / 4, 0.1f) << blend;
+        }
     }
 }
 
