@@ -218,6 +218,32 @@ TEST(Hosting, GuestsLearnWhatIsExplored) {
     }
 }
 
+// Snapshots only tell what breaks, not what stands again.
+TEST(Hosting, TheNextGameOfAHostBeginsWithAWholeSector) {
+    Hosting play;
+    Net guest{.build = "29-same"};
+    guest.role = net_client_new(udp_socket_bind(0, IpFamily::v4).value().link, play.address, "ann",
+                                guest.build);
+    Game copy = game_new(0);
+    copy.is_predicted = true;
+    const auto frames = [&](int count) {
+        for (; count > 0; --count) {
+            net_send_step(guest, copy, IDLE, play.now);
+            play.frames(1);
+            net_tick(guest, copy, play.now, TICK);
+        }
+    };
+    play.game.level.props[0].standing = false;
+    frames(10);
+    EXPECT_FALSE(copy.level.props[0].standing);
+
+    host_broadcast_end(play.host());
+    play.game = game_new(0);
+    frames(60);
+    EXPECT_TRUE(play.marine(1));
+    EXPECT_TRUE(copy.level.props[0].standing);
+}
+
 // They ask for seats, leave at once, and send noise. Whoever plays notices nothing.
 TEST(Hosting, ACrowdOfStrangersKeepsNobodyFromPlaying) {
     Hosting play;
