@@ -79,6 +79,8 @@ void client_tick(Net& net, NetClient& client, Game& game, Instant now, float sec
     if (client.welcomed) seat_take(game, client.seat);
     if (snapshot) snapshot_take(net, game, std::move(*snapshot), seconds);
     game.predict.host_lost = client.host_gone && !client.welcomed;
+    // When the host answers again it may play another game, in which nothing is broken yet.
+    if (game.predict.host_lost && !net.session) game.predict.level_from_snapshot = false;
     host_left_show(net, client, game);
 }
 

@@ -135,6 +135,7 @@ constexpr auto SPOILS = std::to_array<void (*)(Spoiler&)>(
 std::vector<FuzzReader> fuzz_readers() {
     return {
         {"host",     host_examples(),         host_try    },
+        {"guest",    guest_examples(),        guest_try   },
         {"snapshot", snapshot_examples(),     snapshot_try},
         {"level",    text_examples("levels"), level_try   },
         {"rig",      text_examples("rigs"),   rig_try     },
