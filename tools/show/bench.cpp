@@ -10,6 +10,7 @@
 
 #include "allocations.h"
 #include "app/play.h"
+#include "audio/ears.h"
 #include "base/text.h"
 #include "full_fight.h"
 #include "game/sectors.h"
@@ -90,6 +91,30 @@ void full_fight() {
     figure_print("full fight", TICKS / seconds, "ticks/s", "> 2000");
 }
 
+// What the marine of this machine hears, beside the tick itself.
+void hearing() {
+    constexpr int TICKS = 300;
+    Game game = full_fight_new();
+    EarsState ears;
+    double best = std::numeric_limits<double>::max();
+    size_t allocations = 0;
+    for (int round = 0; round < 10; ++round) {
+        double seconds = 0;
+        allocations = 0;
+        for (int i = 0; i < TICKS; ++i) {
+            full_fight_step(game);
+            const size_t before = allocations_counted();
+            const double start = clock_seconds(CLOCK_THREAD_CPUTIME_ID);
+            ears_build(ears, game);
+            seconds += clock_seconds(CLOCK_THREAD_CPUTIME_ID) - start;
+            allocations += allocations_counted() - before;
+        }
+        best = std::min(best, seconds);
+    }
+    figure_print("hearing in a full fight", best * 1000 / TICKS, "ms/tick", "< 0.2");
+    figure_print("  allocations", double(allocations), "", "0");
+}
+
 // A dozen of them, each posed anew in every frame.
 void machines_in_sight() {
     constexpr int FRAMES = 60;
@@ -133,6 +158,7 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"picture",  first_picture    }, // first, or its process would be too old
     {"quiet",    quiet_tick       },
     {"fight",    full_fight       },
+    {"hearing",  hearing          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
 });
@@ -145,7 +171,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight machines queries]",
+    show_add({"bench", "[picture quiet fight hearing machines queries]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace
