@@ -7,15 +7,20 @@
 set(CONTENT_DIR ${CMAKE_BINARY_DIR}/content)
 file(MAKE_DIRECTORY ${CONTENT_DIR})
 
+# What several families use. As a library it leaves a program as it was if that uses nothing of a
+# changed file.
+file(GLOB forge_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/forge/*.cpp)
+add_library(forge STATIC ${forge_sources})
+target_include_directories(forge PUBLIC ${CMAKE_SOURCE_DIR}/tools/forge)
+target_link_libraries(forge PUBLIC base)
+
 # Further arguments: files below assets/ that the family is made from.
 function(content_family family)
     file(GLOB sources CONFIGURE_DEPENDS
-        ${CMAKE_SOURCE_DIR}/tools/forge/*.cpp
         ${CMAKE_SOURCE_DIR}/tools/forge/${family}/*.cpp
         ${CMAKE_SOURCE_DIR}/tools/forge/${family}/*/*.cpp)
     add_executable(forge_${family} ${sources})
-    target_include_directories(forge_${family} PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge)
-    target_link_libraries(forge_${family} PRIVATE base)
+    target_link_libraries(forge_${family} PRIVATE forge)
     add_custom_command(
         OUTPUT ${CONTENT_DIR}/${family}.S
         COMMAND forge_${family} ${CONTENT_DIR} ${CMAKE_SOURCE_DIR}/assets
@@ -55,16 +60,22 @@ add_custom_command(
 target_sources(content PRIVATE ${CONTENT_DIR}/build_id.cpp)
 
 # Names and numbers of all sounds, as a header.
-file(GLOB sound_listings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/sounds/*)
+file(GLOB sound_listings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/sounds/*.txt)
 set(SOUND_TABLE ${CONTENT_DIR}/include/audio/sound_table.h)
 file(MAKE_DIRECTORY ${CONTENT_DIR}/include/audio)
-add_executable(forge_sound_table ${CMAKE_SOURCE_DIR}/tools/forge/sound_table/main.cpp
-    ${CMAKE_SOURCE_DIR}/tools/forge/listing.cpp ${CMAKE_SOURCE_DIR}/tools/forge/words.cpp)
-target_include_directories(forge_sound_table PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge)
-target_link_libraries(forge_sound_table PRIVATE base)
+add_executable(forge_sound_table ${CMAKE_SOURCE_DIR}/tools/forge/sound_table/main.cpp)
+target_link_libraries(forge_sound_table PRIVATE forge)
 add_custom_command(
     OUTPUT ${SOUND_TABLE}
     COMMAND forge_sound_table ${SOUND_TABLE} ${CMAKE_SOURCE_DIR}/assets
     DEPENDS forge_sound_table ${sound_listings}
     COMMENT "Listing the sounds")
 add_custom_target(sound_table DEPENDS ${SOUND_TABLE})
+
+# The recordings take longest of all content, so their program is built for speed. It keeps them in
+# ${CONTENT_DIR}/recordings and makes those again whose recipe has changed, or all if it has itself.
+content_family(sounds ${sound_listings})
+target_sources(forge_sounds PRIVATE
+    ${CMAKE_SOURCE_DIR}/src/audio/blocks.cpp ${CMAKE_SOURCE_DIR}/src/audio/loudness.cpp)
+target_compile_options(forge_sounds PRIVATE -O3 -ffast-math -fno-sanitize=all)
+target_link_options(forge_sounds PRIVATE -ffast-math)

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ctime>
 #include <optional>
 #include <thread>
 #include <vector>
@@ -67,6 +68,20 @@ Server server_new(const LaunchOptions& options) {
     return server;
 }
 
+// What it costs to serve: a core's time, and bytes a second for each marine on another machine.
+void costs_print(const Net& net, double core_seconds, double seconds) {
+    console_line(fmt::format("used {:.1f}% of a core", 100 * core_seconds / seconds));
+    const NetHost* host = net_host(net);
+    if (!host || host->traffic.seconds == 0) return;
+    const auto& [sent, received, marine_seconds] = host->traffic;
+    console_line(fmt::format("each guest was sent {:.0f} bytes a second, and sent {:.0f}",
+                             double(sent) / marine_seconds, double(received) / marine_seconds));
+}
+
+double core_time() {
+    return double(std::clock()) / CLOCKS_PER_SEC;
+}
+
 }  // namespace
 
 void server_run(const LaunchOptions& options) {
@@ -75,6 +90,7 @@ void server_run(const LaunchOptions& options) {
     console_line(
         fmt::format("headless {:.0f} s as {} ({})", length, server.net.name, server.net.build));
     const Instant start = instant_now();
+    const double core_start = core_time();
     Instant before = start;
     Instant next_status = start;
     for (Instant now = start; seconds_between(start, now) < length; now = instant_now()) {
@@ -86,6 +102,7 @@ void server_run(const LaunchOptions& options) {
         }
         std::this_thread::sleep_until(instant_after(now, 1.0 / 60));
     }
+    costs_print(server.net, core_time() - core_start, length);
     session_leave(server.net);
     console_line("NET end " + net_status_line(server.net, server.game));
 }

@@ -15,6 +15,8 @@ extern const EmbeddedFile content_textures[];
 extern const size_t content_textures_count;
 extern const EmbeddedFile content_shader[];
 extern const size_t content_shader_count;
+extern const EmbeddedFile content_sounds[];
+extern const size_t content_sounds_count;
 }
 
 std::span<const EmbeddedFile> embedded_files(std::string_view family) {
@@ -23,6 +25,7 @@ std::span<const EmbeddedFile> embedded_files(std::string_view family) {
     if (family == "models") return {content_models, content_models_count};
     if (family == "textures") return {content_textures, content_textures_count};
     if (family == "shader") return {content_shader, content_shader_count};
+    if (family == "sounds") return {content_sounds, content_sounds_count};
     return {};
 }
 

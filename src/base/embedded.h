@@ -9,7 +9,8 @@ struct EmbeddedFile {
     std::string_view bytes;
 };
 
-// The files of one family, sorted by name: "levels", "rigs", "models", "textures", "shader".
+// The files of one family, sorted by name: "levels", "rigs", "models", "textures", "shader",
+// "sounds".
 std::span<const EmbeddedFile> embedded_files(std::string_view family);
 
 // The bytes of one file, empty when there is none of that name.

@@ -118,9 +118,10 @@ void signal_note(int number) {
     raise(number);  // the handler is gone by now, so this ends the program
 }
 
-// Without a stack of its own the handler could not run after a stack overflow.
+// Without a stack of its own the handler could not run after a stack overflow. A plain array would
+// be part of each thread, and the sound library gives its threads no more memory than this.
 void signal_stack_install() {
-    thread_local std::array<char, 65536> stack;
+    thread_local std::vector<char> stack(65536);
     const stack_t place{.ss_sp = stack.data(), .ss_flags = 0, .ss_size = stack.size()};
     sigaltstack(&place, nullptr);
 }

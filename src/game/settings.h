@@ -46,6 +46,11 @@ public:
         const std::lock_guard lock(mutex);
         return record;
     }
+    // For who must not wait: leaves `copy` as it was while the record is being written.
+    void read_if_free(Record& copy) const {
+        const std::unique_lock lock(mutex, std::try_to_lock);
+        if (lock) copy = record;
+    }
     // Disturbs nobody while nothing changes.
     void write(const Record& wanted) {
         if (record == wanted) return;

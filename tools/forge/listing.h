@@ -19,6 +19,14 @@ struct ListedSound {
     std::string recipe{};
 };
 
+// A track of assets/sounds/music.txt.
+struct ListedTrack {
+    std::string name{};
+    size_t samples = 0;
+    bool is_loop = false;
+    std::string recipe{};
+};
+
 // Layers that recipes name as `&name`.
 struct SoundFamily {
     std::string name{};
@@ -28,7 +36,8 @@ struct SoundFamily {
 struct SoundListing {
     std::vector<SoundFamily> families{};
     std::vector<ListedSound> sounds{};
+    std::vector<ListedTrack> tracks{};
 };
 
-// Ends the program at a line that cannot be read, and names it.
-SoundListing sound_listing_read(const std::string& path);
+// Reads both files of the folder. Ends the program at a line that cannot be read, and names it.
+SoundListing sound_listing_read(const std::string& folder);

@@ -5,14 +5,18 @@
 #include <array>
 #include <fstream>
 #include <limits>
+#include <mutex>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "allocations.h"
 #include "app/play.h"
+#include "audio/device.h"
 #include "audio/ears.h"
 #include "base/text.h"
 #include "full_fight.h"
+#include "full_mix.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "offscreen.h"
@@ -150,6 +154,28 @@ void queries() {
     }
 }
 
+// The game holds its end of the sounds all the while: a mixer that waits for it would stop here.
+void full_mix() {
+    constexpr int CHUNKS = 100;
+    const std::lock_guard game(AUDIO_SHARED.mutex);
+    std::thread([] {
+        FullMix mix = full_mix_new(effect_bank_read());
+        full_mix_step(mix);
+        const size_t before = allocations_counted();
+        HeardNow heard;
+        const double seconds = best_round([&] {
+            for (int i = 0; i < CHUNKS; ++i) {
+                shared_take(heard);
+                full_mix_step(mix);
+            }
+        });
+        const size_t allocations = allocations_counted() - before;
+        figure_print(fmt::format("10 ms of sound from {} voices", mixer_voices(mix.mixer)),
+                     seconds * 1e6 / CHUNKS, "us", "< 1000");
+        fmt::print("  while the game holds its sounds {:>23} allocations\n", allocations);
+    }).join();
+}
+
 struct Bench {
     std::string_view name;
     void (*run)();
@@ -161,6 +187,7 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"hearing",  hearing          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
+    {"sound",    full_mix         },
 });
 
 int bench_show(Words words) {
@@ -171,7 +198,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight hearing machines queries]",
+    show_add({"bench", "[picture quiet fight hearing machines queries sound]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace

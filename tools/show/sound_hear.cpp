@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <array>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "audio/ears.h"
+#include "audio/mixer.h"
 #include "base/text.h"
 #include "game/sectors.h"
 #include "pilot.h"
 #include "show.h"
+#include "sound_file.h"
 
 namespace {
 
@@ -50,6 +53,24 @@ void counts_print(const SoundCounts& counts) {
     }
 }
 
+HeardNow heard_now(const EarsState& ears) {
+    return {.one_shots = ears.one_shots,
+            .loops = ears.loops,
+            .listener = ears.listener,
+            .room = ears.room,
+            .deafen = ears.deafen};
+}
+
+void mix_save(const std::string& path, std::span<const HeardNow> ticks) {
+    Mixer mixer{.bank = effect_bank_read()};
+    std::vector<float> samples;
+    for (const SoundFrame& frame : mixer_render_ticks(mixer, ticks)) {
+        samples.push_back(float(frame.left) / 32768);
+        samples.push_back(float(frame.right) / 32768);
+    }
+    wav_write(path, samples, SOUND_RATE, 2);
+}
+
 int sound_hear_show(Words words) {
     if (words.size() < 2) return 1;
     const auto sector = text_number<uint32_t>(words[0]);
@@ -64,19 +85,22 @@ int sound_hear_show(Words words) {
     EarsState ears;
     SoundCounts counts{};
     std::set<uint32_t> emitters;
+    std::vector<HeardNow> ticks;
     for (int tick = 0; float(tick) * TICK < *seconds; ++tick) {
         const LocalInput input = pilot_input(pilot, game, goal);
         game_step(game, input, {});
         ears.fire = input.fire;
         ears_build(ears, game);
         tick_count(counts, ears, emitters);
+        if (words.size() > 2) ticks.push_back(heard_now(ears));
     }
     counts_print(counts);
+    if (words.size() > 2) mix_save(words[2], ticks);
     return 0;
 }
 
 const bool added = show_add(
-    {"sound hear", "SECTOR SECONDS",
+    {"sound hear", "SECTOR SECONDS [WAV]",
      "what a marine hears on its way to the portal: sounds by name and count", sound_hear_show});
 
 }  // namespace

@@ -7,7 +7,7 @@
 
 // forge_sound_table HEADER ASSETS: the names and numbers of all sounds, for the compiler.
 int main(int, char** words) {
-    const SoundListing listing = sound_listing_read(words[2] + std::string("/sounds/sounds.txt"));
+    const SoundListing listing = sound_listing_read(words[2] + std::string("/sounds"));
     std::string names;
     std::string rows;
     for (const ListedSound& sound : listing.sounds) {

@@ -1,0 +1,67 @@
+#include "platform/sound.h"
+
+#include <SDL.h>
+
+// Chunks between two looks for another device: a second.
+constexpr uint32_t SEARCH_INTERVAL = 100;
+
+struct SoundOutput {
+    SDL_AudioDeviceID device = 0;
+    uint32_t unheard = 0;  // chunks since the device went away
+};
+
+namespace {
+
+// The library's part for sound is started once and kept.
+bool sound_system_start() {
+    static const bool started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    return started;
+}
+
+// 0 when there is none.
+SDL_AudioDeviceID device_open() {
+    SDL_AudioSpec wanted{};
+    wanted.freq = SOUND_RATE;
+    wanted.format = AUDIO_S16SYS;
+    wanted.channels = 2;
+    wanted.samples = SOUND_CHUNK;
+    const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, false, &wanted, nullptr, 0);
+    if (device) SDL_PauseAudioDevice(device, false);
+    return device;
+}
+
+void device_close(SDL_AudioDeviceID device) {
+    SDL_ClearQueuedAudio(device);  // or closing would wait for it
+    SDL_CloseAudioDevice(device);
+}
+
+void device_replace(SoundOutput& output) {
+    const SDL_AudioDeviceID device = device_open();
+    if (!device) return;
+    device_close(output.device);
+    output = {.device = device};
+}
+
+}  // namespace
+
+void SoundClose::operator()(SoundOutput* output) const {
+    device_close(output->device);
+    delete output;
+}
+
+SoundHandle sound_open() {
+    if (!sound_system_start()) return {};
+    const SDL_AudioDeviceID device = device_open();
+    if (!device) return {};
+    return SoundHandle(new SoundOutput{.device = device});
+}
+
+size_t sound_waiting(const SoundOutput& output) {
+    return SDL_GetQueuedAudioSize(output.device) / sizeof(SoundFrame);
+}
+
+bool sound_write(SoundOutput& output, std::span<const SoundFrame, SOUND_CHUNK> chunk) {
+    const bool lost = SDL_GetAudioDeviceStatus(output.device) == SDL_AUDIO_STOPPED;
+    if (lost && ++output.unheard % SEARCH_INTERVAL == 0) device_replace(output);
+    return SDL_QueueAudio(output.device, chunk.data(), uint32_t(chunk.size_bytes())) == 0;
+}

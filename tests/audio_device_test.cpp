@@ -1,0 +1,54 @@
+#include "audio/device.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <thread>
+
+#include "platform/sound.h"
+#include "temporary_folder.h"
+
+namespace {
+
+// False when it takes longer than ten seconds.
+bool comes_true(const std::function<bool()>& condition) {
+    for (int i = 0; i < 2000 && !condition(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return condition();
+}
+
+bool goes_on() {
+    return comes_true([before = AUDIO_CHUNKS.load()] { return AUDIO_CHUNKS > before + 30; });
+}
+
+}  // namespace
+
+// A file takes the place of the sound card.
+TEST(AudioDevice, PlaysOnWhateverTheGameAndTheCardDo) {
+    const TemporaryFolder folder;
+    const std::string file = folder.path / "sound";
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
+    ASSERT_TRUE(audio_start());
+    {
+        const std::lock_guard busy(AUDIO_SHARED.mutex);
+        AUDIO_SHARED.heard.one_shots = {{.sound = Sound::jump}};
+        EXPECT_TRUE(goes_on()) << "waits for the game";
+    }
+    EXPECT_TRUE(comes_true([] {
+        const std::lock_guard lock(AUDIO_SHARED.mutex);
+        return AUDIO_SHARED.heard.one_shots.empty();
+    }));
+    audio_stop();
+    EXPECT_FALSE(AUDIO_LIVE);
+    EXPECT_GT(std::filesystem::file_size(file), 30 * SOUND_CHUNK * sizeof(SoundFrame));
+
+    setenv("SDL_DISKAUDIOFILE", "/dev/full", 1);  // a card that goes away with the first sound
+    ASSERT_TRUE(audio_start());
+    EXPECT_TRUE(goes_on());
+    audio_stop();
+    audio_stop();
+}
