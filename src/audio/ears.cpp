@@ -82,7 +82,3 @@ void ears_build(EarsState& ears, const Game& game) {
     ears.prev_fire = ears.fire;
     ears.prev_use = ears.use;
 }
-
-void results_heard(EarsState&, const Game&) {
-    // not written yet
-}

@@ -13,6 +13,7 @@
 #include "allocations.h"
 #include "app/play.h"
 #include "audio/device.h"
+#include "audio/ears.h"
 #include "base/text.h"
 #include "full_fight.h"
 #include "full_mix.h"
@@ -122,6 +123,30 @@ void hosting() {
                  "-");
 }
 
+// What the marine of this machine hears, beside the tick itself.
+void hearing() {
+    constexpr int TICKS = 300;
+    Game game = full_fight_new();
+    EarsState ears;
+    double best = std::numeric_limits<double>::max();
+    size_t allocations = 0;
+    for (int round = 0; round < 10; ++round) {
+        double seconds = 0;
+        allocations = 0;
+        for (int i = 0; i < TICKS; ++i) {
+            full_fight_step(game);
+            const size_t before = allocations_counted();
+            const double start = clock_seconds(CLOCK_THREAD_CPUTIME_ID);
+            ears_build(ears, game);
+            seconds += clock_seconds(CLOCK_THREAD_CPUTIME_ID) - start;
+            allocations += allocations_counted() - before;
+        }
+        best = std::min(best, seconds);
+    }
+    figure_print("hearing in a full fight", best * 1000 / TICKS, "ms/tick", "< 0.2");
+    figure_print("  allocations", double(allocations), "", "0");
+}
+
 // A dozen of them, each posed anew in every frame.
 void machines_in_sight() {
     constexpr int FRAMES = 60;
@@ -188,6 +213,9 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"quiet",    quiet_tick       },
     {"fight",    full_fight       },
     {"hosting",  hosting          },
+}
+
+    {"hearing",  hearing          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
     {"sound",    full_mix         },
@@ -202,6 +230,9 @@ int bench_show(Words words) {
 
 const bool added =
     show_add({"bench", "[picture quiet fight hosting machines queries sound]",
+}
+
+    show_add({"bench", "[picture quiet fight hearing machines queries sound]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace
