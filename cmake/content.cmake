@@ -78,4 +78,4 @@ content_family(sounds ${sound_listings})
 target_sources(forge_sounds PRIVATE
     ${CMAKE_SOURCE_DIR}/src/audio/blocks.cpp ${CMAKE_SOURCE_DIR}/src/audio/loudness.cpp)
 target_compile_options(forge_sounds PRIVATE -O3 -ffast-math -fno-sanitize=all)
-target_link_options(forge_sounds PRIVATE -ffast-math)
+target_link_options(forge_sounds PRIVATE -ffast-math -s)  # a moved line is no change

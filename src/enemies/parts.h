@@ -54,6 +54,8 @@ void machine_alert_toward(Machine& machine, Vec2 at);
 // Whether its shields stop a shot from there.
 bool obelisk_shields(const Machine& machine, Vec2 at);
 
+constexpr float HIT_MARK_LIFE = 0.5f;  // seconds
+
 // A glow on the hull where it was hit; hits that follow soon feed the same one. `strength` to 1.
 void machine_mark_hit(Game& game, const Machine& machine, Vec3 point, Vec3 direction,
                       float strength);

@@ -4,6 +4,7 @@
 
 #include "enemies/dying.h"
 #include "enemies/lash.h"
+#include "enemies/parts.h"
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
@@ -22,7 +23,6 @@
 
 namespace {
 
-constexpr float HIT_MARK_LIFE = 0.5f;
 constexpr float ALERT_LIFE = 0.6f;
 constexpr float SHAKE_FALL = 2.2f;  // a second
 

@@ -213,8 +213,6 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"quiet",    quiet_tick       },
     {"fight",    full_fight       },
     {"hosting",  hosting          },
-}
-
     {"hearing",  hearing          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
@@ -229,10 +227,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight hosting machines queries sound]",
-}
-
-    show_add({"bench", "[picture quiet fight hearing machines queries sound]",
+    show_add({"bench", "[picture quiet fight hosting hearing machines queries sound]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace

@@ -41,7 +41,7 @@ Recording KeptRecordings::find(const std::string& name, const std::string& recip
     return recording;
 }
 
-KeptRecordings kept_recordings(const std::string& folder, const std::string& program) {
+KeptRecordings kept_recordings(const std::string& folder) {
     std::filesystem::create_directories(folder);
-    return {folder, fnv_64(file_bytes(program))};
+    return {folder, fnv_64(file_bytes("/proc/self/exe"))};
 }

@@ -8,12 +8,11 @@
 // Recordings of earlier builds, so that a changed recipe renders its own sound alone.
 struct KeptRecordings {
     std::string folder{};
-    uint64_t program = 0;  // hash of the program that made them
+    uint64_t program = 0;  // hash of this program
 
     // The kept one if it was made in the same way, else a new one.
     Recording find(const std::string& name, const std::string& recipe,
                    const std::function<Recording()>& record) const;
 };
 
-// `program` is the path of this program.
-KeptRecordings kept_recordings(const std::string& folder, const std::string& program);
+KeptRecordings kept_recordings(const std::string& folder);

@@ -37,13 +37,13 @@ int main(int, char** words) {
     const std::string out = words[1];
     const SoundListing listing = sound_listing_read(words[2] + std::string("/sounds"));
     const auto& [families, sounds, tracks] = listing;
-    const KeptRecordings kept = kept_recordings(out + "/recordings", words[0]);
+    const KeptRecordings kept = kept_recordings(out + "/recordings");
 
     std::vector<Recording> effects(sounds.size());
     std::vector<Recording> music(tracks.size());
     const auto record_track = [&](size_t i) {
         const Recipe recipe = recipe_read(tracks[i].name, tracks[i].recipe, families);
-        music[i] = kept.find(tracks[i].name, track_source(tracks[i], recipe),
+        music[i] = kept.find("track " + tracks[i].name, track_source(tracks[i], recipe),
                              [&] { return track_record(tracks[i], recipe); });
     };
     const auto record_sound = [&](size_t i) {
