@@ -47,7 +47,7 @@ struct FootState {
     float body = 0;
     float pitch = 0;
     float base_y = 0;
-    float clock = 0;  // of the last update
+    float clock = -1e9f;  // of the last update
 };
 
 struct FootCache {
