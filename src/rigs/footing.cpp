@@ -63,7 +63,7 @@ FootGoal foot_goal(const Level& level, const Standing& at, const Leg& leg, const
 
 // As high as the legs can reach, by their middle and their lowest foot.
 float body_goal(const LegLayout& layout, std::span<const LegJoints> legs, const FootState& state) {
-    float sum = 0, lowest = state.offsets[0], reach = -1e9f;
+    float sum = 0, lowest = state.offsets[0], reach = -1e9f, highest = 1e9f;
     for (size_t i = 0; i < legs.size(); ++i) {
         const auto& [hip, knee, foot, thigh, shin] = legs[i];
         const float offset = state.offsets[i];
@@ -71,12 +71,16 @@ float body_goal(const LegLayout& layout, std::span<const LegJoints> legs, const 
         const Vec2 aside = ground(foot - hip);
         const float rise = std::sqrt(std::max(leg * leg - dot(aside, aside), 0.0f));
         reach = std::max(reach, foot.y + offset + rise - hip.y);
+        const float straight = 0.985f * (thigh + shin);
+        const float longest = std::sqrt(std::max(straight * straight - dot(aside, aside), 0.0f));
+        highest = std::min(highest, foot.y + offset + longest - hip.y);
         sum += offset;
         lowest = std::min(lowest, offset);
     }
     const float mean = sum / float(legs.size());
     const float base = layout.span > 0 ? mean : mix(lowest, mean, 0.25f);
-    return std::max(clamp(base, -13, 13), std::min(reach, 23.8f));
+    // No higher than its lowest foot can follow.
+    return std::min(std::max(clamp(base, -13, 13), std::min(reach, 23.8f)), highest);
 }
 
 float pitch_goal(const LegLayout& layout, const Rig& rig, const FootState& state, float brace) {
