@@ -91,13 +91,14 @@ TEST(Hearing, AHallRingsAndAClosetDoesNot) {
 TEST(Hearing, EachWeaponHasItsSoundsInOrder) {
     const std::string_view cases[] = {
         "fist_swing",
-        "shotgun_fire shotgun_pump casing_drop",
-        "nailgun_fire nailgun_spin",
-        "rocket_fire missile_fly rocket_load",
-        "lightning_start lightning_loop hum_lightning lightning_end",
-        "rail_charge hum_rail lock_click rail_fire rail_vent",
-        "swarm_fire missile_fly swarm_close",
-        "imploder_charge imploder_fire orb_hum rail_vent lock_click",
+        "shotgun_fire hit_metal shotgun_pump casing_drop ricochet",
+        "nailgun_fire hit_metal ricochet nailgun_spin",
+        "rocket_fire missile_fly rocket_load explosion_near debris",
+        "lightning_start hit_metal lightning_loop hum_lightning ricochet lightning_end",
+        "rail_charge hum_rail lock_click rail_fire hit_metal rail_vent",
+        "swarm_fire missile_fly explosion_small debris swarm_close",
+        "imploder_charge imploder_fire orb_hum rail_vent lock_click orb_collapse imploder_blast "
+        "debris",
     };
     for (size_t slot = FIST; slot < WEAPONS; ++slot) {
         Game game = game_from_map("##########/#M.......#/##########");

@@ -127,7 +127,7 @@ void drawn_dust(SpritePass& pass) {
     for (const LitMote& mote : motes) {
         const float depth = view_depth(pass.out.view, mote.place);
         const float strength = 0.5f * std::sqrt(power) * clamp((depth - NEAREST) / 30, 0, 1) *
-                               clamp((farthest - mote.distance) / 20, 0, 1);
+                               clamp((farthest - mote.distance) / 40, 0, 1);
         sprite_push(pass.out.glows, pass.out.view, mote.place, clamp(0.0016f * depth, 0.1f, 0.45f),
                     lit(mote.light, strength), sprite_kind(SpriteShape::speck));
     }
