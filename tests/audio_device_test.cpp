@@ -8,7 +8,6 @@
 #include <functional>
 #include <thread>
 
-#include "platform/sound.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -29,26 +28,27 @@ bool goes_on() {
 // A file takes the place of the sound card.
 TEST(AudioDevice, PlaysOnWhateverTheGameAndTheCardDo) {
     const TemporaryFolder folder;
-    const std::string file = folder.path / "sound";
+    const std::filesystem::path card = folder.path / "card";
     setenv("SDL_AUDIODRIVER", "disk", 1);
-    setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
-    ASSERT_TRUE(audio_start());
-    {
-        const std::lock_guard busy(AUDIO_SHARED.mutex);
-        AUDIO_SHARED.one_shots = {{.sound = Sound::jump}};
-        EXPECT_TRUE(goes_on()) << "waits for the game";
-    }
-    EXPECT_TRUE(comes_true([] {
-        const std::lock_guard lock(AUDIO_SHARED.mutex);
-        return AUDIO_SHARED.one_shots.empty();
-    }));
-    audio_stop();
-    EXPECT_FALSE(AUDIO_LIVE);
-    EXPECT_GT(std::filesystem::file_size(file), 30 * SOUND_CHUNK * sizeof(SoundFrame));
-
-    setenv("SDL_DISKAUDIOFILE", "/dev/full", 1);  // a card that goes away with the first sound
+    setenv("SDL_DISKAUDIOFILE", card.c_str(), 1);
+    std::filesystem::create_symlink("/dev/full", card);  // it goes away with the first sound
     ASSERT_TRUE(audio_start());
     EXPECT_TRUE(goes_on());
+    std::filesystem::remove(card);
+    const auto is_back = [&] { return exists(card) && file_size(card) > 0; };
+    EXPECT_TRUE(comes_true(is_back)) << "no other card is looked for";
+
+    const auto is_taken = [] {
+        const std::lock_guard lock(AUDIO_SHARED.mutex);
+        return AUDIO_SHARED.heard.one_shots.empty();
+    };
+    {
+        const std::lock_guard busy(AUDIO_SHARED.mutex);
+        AUDIO_SHARED.heard.one_shots = {{.sound = Sound::jump}};
+        EXPECT_TRUE(goes_on()) << "waits for the game";
+    }
+    EXPECT_TRUE(comes_true(is_taken));
     audio_stop();
     audio_stop();
+    EXPECT_FALSE(AUDIO_LIVE);
 }

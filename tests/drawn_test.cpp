@@ -195,3 +195,81 @@ TEST(Drawn, LightGathersBeforeAHeavyShot) {
     EXPECT_GT(light(MachineState::windup, 0), 0.2f);
     EXPECT_GT(light(MachineState::windup, 0.7f), light(MachineState::windup, 0.3f));
 }
+
+// A blink that quickens must not leap with the clock.
+TEST(Drawn, WarningsBlinkEvenlyLateInAGame) {
+    Game game;
+    game.level = level_from_map("...");
+    const auto light = [&](float age) {
+        game.clock = 3000 + age;
+        game.projectiles = {
+            {.pos = Vec3(96, 720 * (1.3f - age), 32),
+             .dir = Vec3(0, -1),
+             .age = age,
+             .type = ProjectileType::falling_shell}
+        };
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        scene_build_static(game, {}, {}, {}, out);
+        return out.glows.at(0).light.w;
+    };
+    for (float age = 0.1f; age < 1.2f; age += 0.05f)
+        EXPECT_NEAR(light(age), light(age + TICK / 4), 0.06f) << age;
+}
+
+// As one walks and climbs, motes come and go with next to no light.
+TEST(Drawn, DustNeitherAppearsNorVanishesAtOnce) {
+    Game game;
+    game.level = level_from_map("......../......../......../......../........");
+    game.level.lamps = {
+        {.pos = Vec3(288, 120, 160), .colour = Vec3(2)}
+    };
+    struct Mote {
+        Vec3 place;
+        float light;
+    };
+    const auto motes_from = [&](Vec3 eye) {
+        SpriteBuilder out;
+        sprites_clear(out, view_along_x());
+        out.view.eye = eye;
+        scene_build_static(game, {}, {}, {.dust_power = 1}, out);
+        std::vector<Mote> motes;
+        for (size_t i = 0; i < out.glows.size(); i += 6) {
+            const Vec4 light = out.glows[i].light;
+            motes.push_back({(out.glows[i].p + out.glows[i + 2].p) * 0.5f, light.x * light.w});
+        }
+        return motes;
+    };
+    const auto light_there = [](const std::vector<Mote>& motes, Vec3 place) {
+        for (const Mote& mote : motes)
+            if (length(mote.place - place) < 0.1f) return mote.light;
+        return 0.0f;
+    };
+    float brightest = 0, leap = 0;
+    std::vector<Mote> before = motes_from({150, 45, 100});
+    for (float way = 1; way < 80; ++way) {
+        const std::vector<Mote> now = motes_from({150 + way, 45 + way / 4, 100 + way});
+        for (const auto& [place, light] : now) {
+            brightest = std::max(brightest, light);
+            leap = std::max(leap, light - light_there(before, place));
+        }
+        for (const auto& [place, light] : before)
+            leap = std::max(leap, light - light_there(now, place));
+        before = now;
+    }
+    EXPECT_GT(brightest, 0.2f);
+    EXPECT_LT(leap, brightest / 8);
+}
+
+TEST(Drawn, NoLampLightsDustBehindAWall) {
+    Game game;
+    game.level = level_from_map("...#.../...#.../...#...");
+    game.level.lamps = {
+        {.pos = Vec3(288, 60, 96), .colour = Vec3(2)}
+    };
+    SpriteBuilder out;
+    sprites_clear(out, view_along_x());
+    out.view.eye = {10, 45, 96};
+    scene_build_static(game, {}, {}, {.dust_power = 1}, out);
+    for (const SpriteVert& corner : out.glows) EXPECT_GT(corner.p.x, 250);
+}

@@ -4,6 +4,8 @@
 #include <limits>
 #include <ranges>
 
+#include "base/random.h"
+#include "game/fog.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "net/net.h"
@@ -13,6 +15,21 @@
 namespace {
 
 constexpr PlayerInput IDLE{.sequence = 1, .weapon = 1, .present = true};
+
+// As a relay carries datagrams: not too many.
+class PacedLink : public Link {
+public:
+    explicit PacedLink(std::unique_ptr<Link> wrapped) : inner(std::move(wrapped)) {}
+
+    PeerAddr recv(std::vector<uint8_t>& buffer) override { return inner->recv(buffer); }
+    void send(const PeerAddr& to, const std::vector<uint8_t>& bytes) override {
+        inner->send(to, bytes);
+    }
+    bool paced() const override { return true; }
+
+private:
+    std::unique_ptr<Link> inner;
+};
 
 // A host on a real socket, with the clock in our hand.
 struct Hosting {
@@ -176,6 +193,78 @@ TEST(Hosting, OfACrowdOfMachinesTheNearLivingOnesAreSent) {
     ASSERT_EQ(sent.size(), 64u);
     EXPECT_EQ(sent.front().id, 21);
     EXPECT_EQ(sent.back().id, 84);
+}
+
+// Each snapshot has room for a piece of the map. Who joins later gets all of it, also over a link
+// that leaves out most snapshots of a fast host.
+TEST(Hosting, GuestsLearnWhatIsExplored) {
+    Hosting play;
+    play.host().links[0] = std::make_unique<PacedLink>(std::move(play.host().links[0]));
+    fog_step(play.game);
+    std::vector<uint8_t>& explored = play.game.fog.explored;
+    for (const std::string_view name : {"ann", "late"}) {
+        for (size_t i = 1000; i < 2900; i += 1 + i % 5 * name.size()) explored[i] = true;
+        play.join(name);
+        Game guest = game_new(0);
+        size_t heard = 0;
+        for (int frame = 0; frame < 1500; ++frame) {
+            const auto snapshot = play.frames(1, 1.0 / 300);
+            if (!snapshot) continue;
+            fog_apply_chunk(guest, snapshot->fog_chunk);
+            ++heard;
+        }
+        EXPECT_EQ(guest.fog.explored, explored);
+        EXPECT_NEAR(heard, 300, 10);
+    }
+}
+
+// Snapshots only tell what breaks, not what stands again.
+TEST(Hosting, TheNextGameOfAHostBeginsWithAWholeSector) {
+    Hosting play;
+    Net guest{.build = "29-same"};
+    guest.role = net_client_new(udp_socket_bind(0, IpFamily::v4).value().link, play.address, "ann",
+                                guest.build);
+    Game copy = game_new(0);
+    copy.is_predicted = true;
+    const auto frames = [&](int count) {
+        for (; count > 0; --count) {
+            net_send_step(guest, copy, IDLE, play.now);
+            play.frames(1);
+            net_tick(guest, copy, play.now, TICK);
+        }
+    };
+    play.game.level.props[0].standing = false;
+    frames(10);
+    EXPECT_FALSE(copy.level.props[0].standing);
+
+    host_broadcast_end(play.host());
+    play.game = game_new(0);
+    frames(60);
+    EXPECT_TRUE(play.marine(1));
+    EXPECT_TRUE(copy.level.props[0].standing);
+}
+
+// They ask for seats, leave at once, and send noise. Whoever plays notices nothing.
+TEST(Hosting, ACrowdOfStrangersKeepsNobodyFromPlaying) {
+    Hosting play;
+    play.join("ann");
+    std::vector<std::unique_ptr<Link>> strangers;
+    for (int i = 0; i < 20; ++i) strangers.push_back(udp_socket_bind(0, IpFamily::v4).value().link);
+    uint32_t random = 1;
+    for (int frame = 0; frame < 200; ++frame) {
+        for (const auto& stranger : strangers) {
+            const std::string name = std::to_string(random_bits(random));
+            stranger->send(play.address, datagram_write(JoinRequest{"29-same", name}));
+            stranger->send(play.address, datagram_write(JoinRequest{"29-other", name}));
+            stranger->send(play.address, datagram_write(GuestInputs{{IDLE}}));
+            stranger->send(play.address, {uint8_t(random_bits(random)), 1, 2, 3});
+            stranger->send(play.address, GOODBYE);
+        }
+        ASSERT_TRUE(play.frames(1)) << "no snapshot in frame " << frame;
+    }
+    EXPECT_TRUE(play.marine(1));
+    EXPECT_LE(play.net.departed.size(), 16u);
+    EXPECT_EQ(play.join("bob").seat, 2) << "there is room for friends";
 }
 
 TEST(Links, ASlowOneKeepsItsDelayAndTheOrder) {

@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include "allocations.h"
+#include "full_mix.h"
 #include "small_bank.h"
 
 namespace {
@@ -156,20 +158,11 @@ TEST(Mixer, HoldsTheLoudestFightBelowFullScale) {
 }
 
 TEST(Mixer, ARoomRingsOnAndFallsSilent) {
-    Room hall{.valid = true, .late_size = 0.05f, .decay = 1.5f, .damping = 5000, .late_gain = 0.3f};
-    for (size_t i = 0; i < 8; ++i)
-        hall.taps[i] = {.delay = 0.02f * float(i + 1), .gain = 0.2f, .cutoff = 4000};
-    const auto heard_after = [&](float room) {  // the hum, in the quarter second from 0.75 s on
+    const auto heard_after = [](float room) {  // the hum, in the quarter second from 0.75 s on
         Mixer mixer = small_mixer();
-        auto ticks = ticks_after(
-            {
-                {.reverb = 1, .sound = Sound::jump}
-        },
-            600);
-        for (HeardNow& tick : ticks) {
-            tick.room = hall;
-            tick.settings.room = room;
-        }
+        mixer.settings.room = room;
+        auto ticks = ticks_after(sounds_from(Sound::jump, 1, {.reverb = 1}), 600);
+        for (HeardNow& tick : ticks) tick.room = echoing_hall();
         const Recording sound = mixer_render_ticks(mixer, ticks);
         EXPECT_LT(highest_jump(sound), 1300);
         EXPECT_EQ(loudness_of(std::span(sound).last(48000), &SoundFrame::left), 0);
@@ -218,4 +211,13 @@ TEST(Mixer, MusicFadesFromTrackToTrackOnceForEachRequest) {
     EXPECT_NEAR(loudness_at(2.5f), full / 2, 0.01f);
     EXPECT_EQ(loudness_at(3.1f), 0);
     EXPECT_LT(highest_jump(sound), 1000);
+}
+
+TEST(Mixer, AsksForNoMemoryWhileItPlays) {
+    FullMix mix = full_mix_new(small_mixer().bank);
+    full_mix_step(mix);
+    const size_t before = allocations_counted();
+    for (int i = 0; i < 20; ++i) full_mix_step(mix);
+    EXPECT_EQ(allocations_counted(), before);
+    EXPECT_EQ(mixer_voices(mix.mixer), 96u);
 }

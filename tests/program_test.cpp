@@ -54,6 +54,7 @@ TEST(Program, SaysWhatIsMissingAndEndsInGoodOrder) {
     };
     const Case cases[] = {
         {"-u DISPLAY -u WAYLAND_DISPLAY", "--solo",                           "failed to create window", true,  1},
+        {"SDL_AUDIODRIVER=nowhere",       "--solo",                           "no audio device",         false, 0},
         {"VK_ICD_FILENAMES=/nowhere",     "--solo --mute",                    "no GPU renderer (",       false, 0},
         {"LOCALAPPDATA=/proc/nowhere",    "--nonsense --port x --headless 1", "NET end",                 true,  0},
     };

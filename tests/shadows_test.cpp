@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/sectors.h"
 #include "levels/levels_parse.h"
 #include "levels/world.h"
 #include "offscreen.h"
@@ -63,7 +64,7 @@ std::string lit(const Renderer& renderer, const std::vector<Vec3>& points) {
     const gpu::Held<gpu::RenderPassEncoder> pass =
         gpu::encoder_begin_render_pass(encoder, {.color_attachments = target});
     gpu::pass_set_pipeline(pass, pipeline);
-    gpu::pass_set_bind_group(pass, 0, renderer.level->group, 0, nullptr);
+    gpu::pass_set_bind_group(pass, 0, renderer.level->groups[0], 0, nullptr);
     gpu::pass_draw(pass, 3, 1, 0, 0);
     gpu::pass_end(pass);
     submit(renderer.card, encoder);
@@ -173,4 +174,19 @@ TEST(Shadows, FollowALift) {
         offscreen_draw(screen, game);
         EXPECT_EQ(lit(screen.renderer, {beside, behind}), light) << travel;
     }
+}
+
+TEST(Shadows, OfTheSunAreTheSameWhenTheyAreDrawnPartByPart) {
+    Offscreen screen = offscreen_open(320, 200, 200);
+    Game game = game_new(0);
+    sector_enter(game, level_build(90), false);
+    game.players[0].state = IN_PLAY;
+    const auto draw = [&](int frames) {
+        for (int i = 0; i < frames; ++i) offscreen_draw(screen, game);
+        return offscreen_read(screen);
+    };
+    draw(30);  // until all skins are painted
+    screen.renderer.sun = {};
+    const auto whole = draw(1);
+    EXPECT_TRUE(whole == draw(SUN_PARTS));
 }

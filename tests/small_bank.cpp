@@ -2,45 +2,18 @@
 
 #include <cmath>
 #include <deque>
+#include <string>
 #include <vector>
+
+#include "sounds/pack.h"
 
 namespace {
 
 constexpr float RATE = 24000;
 
-uint8_t best_code(int32_t value, uint32_t state, int32_t wanted) {
-    uint8_t best = 0;
-    const auto error = [&](uint8_t code) {
-        return std::abs(block_value(value, BLOCK_MOVES[state | code].difference) - wanted);
-    };
-    for (uint8_t code = 1; code < 16; ++code)
-        if (error(code) < error(best)) best = code;
-    return best;
-}
-
-std::vector<uint8_t> blocks_pack(const std::vector<float>& samples) {
-    std::vector<uint8_t> bytes;
-    int32_t value = 0;
-    uint32_t state = 50 * 16;  // steps that fit the hum from the start
-    for (size_t i = 0; i < samples.size(); ++i) {
-        if (i % BLOCK_SAMPLES == 0) {
-            bytes.insert(bytes.end(), {uint8_t(value), uint8_t(value >> 8), uint8_t(state / 16)});
-        }
-        const uint8_t code = best_code(value, state, int32_t(samples[i] * 32767));
-        const BlockMove move = BLOCK_MOVES[state | code];
-        value = block_value(value, move.difference);
-        state = move.next;
-        if (i % BLOCK_SAMPLES % 2 == 0)
-            bytes.push_back(code);
-        else
-            bytes.back() |= uint8_t(code << 4);
-    }
-    return bytes;
-}
-
 // Half a second. Lives to the end of the program.
 BankSound hum_record(bool loop) {
-    static std::deque<std::vector<uint8_t>> memory;  // does not move what it holds
+    static std::deque<std::string> memory;  // does not move what it holds
     std::vector<float> samples(size_t(RATE / 2));
     for (size_t i = 0; i < samples.size(); ++i) {
         const float time = float(i) / RATE;
@@ -48,8 +21,12 @@ BankSound hum_record(bool loop) {
         samples[i] = 0.5f * swell * std::sin(TAU * 300 * time);
     }
     BankSound sound{.rate = RATE, .loop = loop};
-    sound.variants.fill(
-        {.data = memory.emplace_back(blocks_pack(samples)), .samples = uint32_t(samples.size())});
+    const std::string& blocks = memory.emplace_back(samples_pack(samples));
+    const auto* data = reinterpret_cast<const uint8_t*>(blocks.data());
+    sound.variants.fill({
+        .data = {data, blocks.size()},
+          .samples = uint32_t(samples.size())
+    });
     return sound;
 }
 

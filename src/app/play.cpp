@@ -64,12 +64,19 @@ std::string player_name_choose(const LaunchOptions& options, const SavedFiles& s
     return options.name_given ? options.player_name : saved.name.value_or(options.player_name);
 }
 
+// A new game is heard from its beginning: nobody comes from another sector.
+void game_begin(App& app, Game game) {
+    app.game = std::move(game);
+    app.ears = {};
+}
+
 }  // namespace
 
 Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle) {
     Game game = game_new(0);
     if (net_is_guest(net)) {
         game.predict.has_state = false;  // until the host's first snapshot
+        game.hud.text.clear();
         game.is_predicted = true;
         return game;
     }
@@ -137,10 +144,10 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
     app.net = net_new(options.role, app.menu.name);
     if (options.arena && !net_is_guest(app.net)) {
         app.arena = true;
-        app.game = arena_game(options.sector);
+        game_begin(app, arena_game(options.sector));
         return app;
     }
-    app.game = run_game_new(app.net, options.sector);
+    game_begin(app, run_game_new(app.net, options.sector));
     return app;
 }
 
@@ -150,8 +157,8 @@ void app_new_run(App& app, uint32_t progress, bool join_others) {
     role.join_others = join_others;
     app.net = net_new(role, app.menu.name);
     const std::optional<uint32_t> sector = progress % CYCLE_SECTORS;
-    app.game =
-        run_game_new(app.net, progress == 0 ? std::nullopt : sector, progress / CYCLE_SECTORS + 1);
+    game_begin(app, run_game_new(app.net, progress == 0 ? std::nullopt : sector,
+                                 progress / CYCLE_SECTORS + 1));
     app.demo_bot.reset();
     app.menu.open = false;
     app.menu.in_game = true;
@@ -160,7 +167,7 @@ void app_new_run(App& app, uint32_t progress, bool join_others) {
 void demo_restart(App& app) {
     const uint32_t random = effect_bits(app.demo_random);
     const uint32_t sector = (random >> 8) % CYCLE_SECTORS;
-    app.game = game_new(0);
+    game_begin(app, game_new(0));
     if (sector != 0) sector_enter(app.game, level_build(sector), false);
     for (const size_t weapon : {NAILGUN, ROCKET_LAUNCHER, LIGHTNING, RAILGUN}) {
         if (!app.game.players.empty()) weapon_load(app.game.players[0], weapon);

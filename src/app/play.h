@@ -7,6 +7,7 @@
 
 #include "app/main_files.h"
 #include "app/main_options.h"
+#include "audio/hearing.h"
 #include "base/instants.h"
 #include "bot/bot.h"
 #include "game/game.h"
@@ -58,6 +59,7 @@ struct KeyLatch {
 
 struct App {
     Game game{};
+    EarsState ears{};  // what the local marine hears
     View view = view_new();
     LookPanel look = look_state_new();  // all settings of the player
     bool has_card = false;              // that draws; without one there is no look panel

@@ -19,10 +19,6 @@ struct StereoBus {
     MonoBus right{};
 };
 
-inline float gain_of_decibels(float decibels) {
-    return std::pow(10.0f, decibels / 20);
-}
-
 // How much of the way to its input a low-pass filter goes with each frame.
 inline float lowpass_share(float frequency) {
     if (frequency >= 16000) return 1;

@@ -5,9 +5,7 @@
 #include <chrono>
 #include <memory>
 #include <thread>
-#include <utility>
 
-#include "audio/mixer.h"
 #include "platform/sound.h"
 #include "platform/system.h"
 
@@ -25,21 +23,6 @@ std::thread audio_thread;
 uint32_t random_seed() {
     const auto now = std::chrono::system_clock::now().time_since_epoch().count();
     return (uint32_t(now / 1'000'000'000) ^ uint32_t(now % 1'000'000'000)) | 1;
-}
-
-// Never waits for the game: while that copies, new sounds come with the next chunk.
-void shared_take(HeardNow& heard) {
-    heard_begun(heard);
-    AUDIO_SETTINGS.read_if_free(heard.settings);
-    const std::unique_lock lock(AUDIO_SHARED.mutex, std::try_to_lock);
-    if (!lock) return;
-    std::swap(heard.one_shots, AUDIO_SHARED.one_shots);
-    heard.loops = AUDIO_SHARED.loops;
-    heard.listener = AUDIO_SHARED.listener;
-    heard.room = AUDIO_SHARED.room;
-    heard.deafen = std::exchange(AUDIO_SHARED.deafen, 0);
-    heard.music = AUDIO_SHARED.music;
-    heard.sting = std::exchange(AUDIO_SHARED.sting, {});
 }
 
 // Keeps so many chunks waiting in front of the device. One that has taken them all several times
@@ -69,6 +52,7 @@ void queue_fill(Queue& queue, Mixer& mixer, HeardNow& heard) {
         queue.buffers = std::min(queue.buffers + 1, MOST_BUFFERS);
     for (size_t i = waiting; i < queue.buffers; ++i) {
         Chunk chunk;
+        AUDIO_SETTINGS.read_if_free(mixer.settings);
         shared_take(heard);
         mixer_render_chunk(mixer, heard, chunk);
         if (!sound_write(*queue.output, chunk)) return;  // again in the next pass
@@ -101,6 +85,13 @@ void audio_run() {
 }
 
 }  // namespace
+
+void shared_take(HeardNow& heard) {
+    const std::unique_lock lock(AUDIO_SHARED.mutex, std::try_to_lock);
+    if (!lock) return heard_begun(heard);
+    heard = AUDIO_SHARED.heard;
+    heard_begun(AUDIO_SHARED.heard);
+}
 
 bool audio_start() {
     AUDIO_STOP = false;

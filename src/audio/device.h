@@ -3,10 +3,8 @@
 #include <atomic>
 #include <cstdint>
 #include <mutex>
-#include <optional>
-#include <vector>
 
-#include "audio/hearing.h"
+#include "audio/mixer.h"
 
 // The thread that mixes what is heard and feeds the sound card.
 
@@ -19,15 +17,13 @@ inline std::atomic<uint32_t> AUDIO_VOICES = 0;   // that sound now
 // What the game hands to the audio thread. The mutex is held for copies alone.
 struct AudioShared {
     std::mutex mutex;
-    std::vector<HeardSound> one_shots{};  // waiting to be mixed
-    std::vector<HeardSound> loops{};      // that sound now
-    Listener listener{};
-    Room room{};
-    float deafen = 0;  // 0..1, by a blast nearby
-    MusicRequest music{};
-    std::optional<size_t> sting{};  // track that cuts in once
+    HeardNow heard{};
 };
 inline AudioShared AUDIO_SHARED;
+
+// Takes what is there for the next chunk. Never waits: while the game copies, the new sounds come
+// with the chunk after it.
+void shared_take(HeardNow& heard);
 
 // False when there is no device; the game then runs silent.
 bool audio_start();

@@ -40,14 +40,14 @@ void loops_choose(EarsState& ears) {
 void hand_over(const EarsState& ears) {
     if (!ears.listener.valid) return;
     const std::lock_guard lock(AUDIO_SHARED.mutex);
-    const size_t room =
-        MOST_QUEUED_SOUNDS - std::min(AUDIO_SHARED.one_shots.size(), MOST_QUEUED_SOUNDS);
+    HeardNow& heard = AUDIO_SHARED.heard;
+    const size_t room = MOST_QUEUED_SOUNDS - std::min(heard.one_shots.size(), MOST_QUEUED_SOUNDS);
     for (const HeardSound& sound : ears.one_shots | std::views::take(room))
-        AUDIO_SHARED.one_shots.push_back(sound);
-    AUDIO_SHARED.loops = ears.loops;
-    AUDIO_SHARED.listener = ears.listener;
-    AUDIO_SHARED.room = ears.room;
-    AUDIO_SHARED.deafen = std::max(AUDIO_SHARED.deafen, ears.deafen);
+        heard.one_shots.push_back(sound);
+    heard.loops = ears.loops;
+    heard.listener = ears.listener;
+    heard.room = ears.room;
+    heard.deafen = std::max(heard.deafen, ears.deafen);
 }
 
 }  // namespace
@@ -81,8 +81,4 @@ void ears_build(EarsState& ears, const Game& game) {
     loops_choose(ears);
     ears.prev_fire = ears.fire;
     ears.prev_use = ears.use;
-}
-
-void results_heard(EarsState&, const Game&) {
-    // not written yet
 }

@@ -34,22 +34,22 @@ constexpr auto EVENT_SOUNDS = [] {
         {machine_hurt,         by_class, true,  {},             {}},
         {spark_burst,          by_class, true,  {},             {}},
         {part_spark,           metal,    false, {},             {}},
-        {implosion,            notes,    false, {},             {{{S::orb_collapse, 1}}}},
-        {implosion_blast,      by_class, false, {},             {{{S::imploder_blast, 1}}}},
+        {implosion,            notes,    false, {},             {{S::orb_collapse, 1}}},
+        {implosion_blast,      by_class, false, {},             {{S::imploder_blast, 1}}},
         {burst,                by_class, true,  {0.86f, 1.08f}, {}},
-        {explosion,            by_class, false, {},             {{{S::explosion_near, 1, 0.82f}, {S::boss_slam, 1, 0.8f, 0.05f}, {S::explosion_far, 1, 0.85f, 0.12f}}}},
+        {explosion,            by_class, false, {},             {{S::explosion_near, 1, 0.82f}, {S::boss_slam, 1, 0.8f, 0.05f}, {S::explosion_far, 1, 0.85f, 0.12f}}},
         {plasma_hit,           by_class, true,  {},             {}},
         {bullet_hit,           by_class, true,  {},             {}},
         {siege_blast,          by_class, true,  {},             {}},
         {pod_blast,            by_class, true,  {},             {}},
         {fragment_blast,       by_class, true,  {},             {}},
         {shell_blast,          by_class, true,  {},             {}},
-        {acid_blast,           by_class, true,  {},             {{{S::acid_splash, 1.3f, 0.9f}}}},
+        {acid_blast,           by_class, true,  {},             {{S::acid_splash, 1.3f, 0.9f}}},
         {rail_hit,             by_class, true,  {},             {}},
         {heavy_beam_hit,       by_class, true,  {},             {}},
         {attack_flash,         attacker, false, {},             {}},
-        {blocked_hit,          hits,     false, {},             {{{S::hit_metal, 1, 1.7f}}}},
-        {core_hit,             notes,    false, {},             {{{S::hit_weak, 1.3f, 0.72f}, {S::part_off, 0.8f, 0.8f, 0.02f}}}},
+        {blocked_hit,          hits,     false, {},             {{S::hit_metal, 1, 1.7f}}},
+        {core_hit,             notes,    false, {},             {{S::hit_weak, 1.3f, 0.72f}, {S::part_off, 0.8f, 0.8f, 0.02f}}},
         {breath_hit,           by_class, true,  {},             {}},
     });
 }();
@@ -58,7 +58,7 @@ static_assert(table_is_complete(EVENT_SOUNDS, &EventSound::kind, EVENT_KINDS));
 
 constexpr bool is_heard(const EventSound& row) {
     return row.voice == EventVoice::attacker || row.voice == EventVoice::metal || row.explodes ||
-           row.notes[0].gain > 0;
+           !row.notes.empty();
 }
 static_assert(std::ranges::all_of(EVENT_SOUNDS, is_heard));
 

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 
-#include "audio/sound_table.h"
+#include "audio/notes.h"
 #include "game/records.h"
 
 // What an event of each kind sounds like. A kind without its row does not compile, so no event is
@@ -18,14 +17,6 @@ enum class EventVoice : uint8_t {
     attacker,  // the attacking machine, at the same time: the event itself is silent
 };
 
-// One sound where the event happened.
-struct SoundNote {
-    Sound sound = Sound::explosion_near;
-    float gain = 0;  // 0: no note
-    float pitch = 1;
-    float delay = 0;  // seconds
-};
-
 // The pitch of an explosion is drawn between the two.
 struct PitchRange {
     float low = 1;
@@ -37,7 +28,7 @@ struct EventSound {
     EventVoice voice;
     bool explodes;  // as a blast: near or small, by the shot that ended there
     PitchRange pitch;
-    std::array<SoundNote, 3> notes{};  // as a blast besides the explosion
+    Notes notes;  // as a blast besides the explosion
 };
 
 const EventSound& event_sound(EventKind kind);

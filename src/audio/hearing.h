@@ -128,24 +128,24 @@ struct MarineEarRecord {
 
 // A machine as it was a tick ago.
 struct MachineEarRecord {
-    std::optional<size_t> clip{};
+    std::optional<size_t> clip{};  // of its rig
     float clip_time = 0;
     Vec3 pos{};
     float yaw = 0;
-    float progress = 0;
+    float progress = 0;  // of the state
     int health = 0;
-    float death_clock = 0;
-    float servo_timer = 0;
-    float pain_timer = 0;
-    uint16_t parts = 0;  // bits: broken off, like `plates`
-    bool alive = false;
-    bool dormant = false;
-    bool burrowed = false;
-    uint8_t lasher = 0;  // state of its lash
-    uint8_t state = 0;
+    float death_time = 0;
+    float servo_timer = 0;  // to the next whir
+    float pain_timer = 0;   // no cry while above 0
+    uint16_t plates_lost = 0;
+    uint8_t broken_zones = 0;
     uint8_t id = 0;
     uint8_t attack = 0;
-    uint8_t plates = 0;
+    MachineState state{};
+    LashState lash{};
+    bool alive = false;
+    bool sealed = false;
+    bool buried = false;
 };
 
 // A shot on its way, known again by its kind and where it must be by now.
@@ -170,9 +170,9 @@ struct TitanMemory {
     float phase_time = 0;
     uint8_t id = 0;
     uint8_t steps = 0;
-    uint8_t attack = 0;
-    uint8_t shots = 0;
-    uint8_t phase = 0;
+    uint8_t volley = 0;
+    uint8_t volleys = 0;
+    TitanPhase phase{};
     bool alive = false;
     bool fallen = false;
 };
@@ -180,9 +180,10 @@ struct TitanMemory {
 // Hits that lie together are one sound.
 struct HeardHit {
     Vec3 pos{};
-    uint32_t count = 0;
+    uint32_t count = 1;
     Sound sound{};
     float pitch = 1;
+    bool is_heard = false;  // already: it only keeps others close by silent
 };
 
 struct MachineHitMemory {
@@ -294,7 +295,8 @@ struct EarsState {
     float spark_timer = 3;
     float gurgle_timer = 0;
     KitClipCache kit_clips{};
-    size_t rows_shown = 0;  // of the results, each clicks once
+    std::vector<ClipEvent> clip_events{};  // of this tick
+    size_t rows_shown = 0;                 // of the results, each clicks once
     size_t lines_shown = 0;
     SectorMemory memory{};
 };

@@ -131,7 +131,8 @@ void bus_write(const StereoBus& bus, Ramp gain, std::span<SoundFrame> out) {
 }
 
 // 5 ms, half a chunk.
-void piece_render(Mixer& mixer, const AudioSettings& settings, std::span<SoundFrame> out) {
+void piece_render(Mixer& mixer, std::span<SoundFrame> out) {
+    const AudioSettings& settings = mixer.settings;
     Buses buses;
     voices_render(mixer, buses, settings.drive);
     const float punch = loudness(buses.punch);
@@ -151,15 +152,15 @@ void piece_render(Mixer& mixer, const AudioSettings& settings, std::span<SoundFr
 void mixer_render_chunk(Mixer& mixer, const HeardNow& heard,
                         std::span<SoundFrame, SOUND_CHUNK> out) {
     decks_follow(mixer.decks, mixer.tracks, heard.music, heard.sting);
-    mixer.space = {.listener = heard.listener, .width = heard.settings.width};
+    mixer.space = {.listener = heard.listener, .width = mixer.settings.width};
     for (Voice& voice : mixer.one_shots)
         if (voice.active && voice.heard.placed) voice_place(voice, voice.heard, mixer.space);
     room_follow(mixer.room, heard.room);
     mixer.deafness = std::max(mixer.deafness, clamp(heard.deafen, 0, 1));
     loops_follow(mixer, heard.loops);
     one_shots_start(mixer, heard.one_shots);
-    piece_render(mixer, heard.settings, out.first(BUS_FRAMES));
-    piece_render(mixer, heard.settings, out.last(BUS_FRAMES));
+    piece_render(mixer, out.first(BUS_FRAMES));
+    piece_render(mixer, out.last(BUS_FRAMES));
 }
 
 void heard_begun(HeardNow& heard) {

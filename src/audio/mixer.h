@@ -27,7 +27,6 @@ struct HeardNow {
     float deafen = 0;  // 0..1, by a blast nearby
     MusicRequest music{};
     std::optional<size_t> sting{};  // track that cuts in once
-    AudioSettings settings{};
 };
 
 // Which recording of a sound comes next: each once before any comes again.
@@ -40,6 +39,7 @@ struct ShuffleBag {
 struct Mixer {
     EffectBank bank{};
     std::span<const MusicTrack> tracks{};
+    AudioSettings settings{};
     uint32_t rng = 1;   // not 0
     int64_t clock = 0;  // frames
     std::array<Voice, 64> one_shots{};

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "audio/loudness.h"
 #include "base/random.h"
 
 namespace {
@@ -120,7 +121,7 @@ Voice one_shot_voice(Mixer& mixer, HeardSound heard) {
     const size_t variant = mixer_next_variant(mixer, heard.sound);
     const float jitter = SOUND_TABLE[size_t(heard.sound)].jitter;
     const float pitch = (1 + jitter * (2 * random_unit(mixer.rng) - 1)) * heard.pitch;
-    const float louder = gain_of_decibels(1.2f * (2 * random_unit(mixer.rng) - 1));
+    const float louder = factor_of_decibels(1.2f * (2 * random_unit(mixer.rng) - 1));
     heard.gain *= louder;
     heard.reverb *= louder;
     return voice_start(mixer.bank[size_t(heard.sound)], heard, {.variant = variant, .pitch = pitch},
@@ -136,7 +137,7 @@ void one_shot_start(Mixer& mixer, const HeardSound& heard) {
     if (last_start && std::abs(start - *last_start) < gap) return;
 
     const SoundSpec& spec = SOUND_TABLE[size_t(heard.sound)];
-    const float score = 20 * std::log10(heard.gain) + spec.gain + 7 * float(spec.priority);
+    const float score = decibels_of(heard.gain) + spec.gain + 7 * float(spec.priority);
     const SoundCategory category = counted_category(heard, spec);
     const auto is_alike = [&](const Voice& voice) { return voice.category == category; };
     const auto is_any = [](const Voice&) { return true; };

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <span>
 
+#include "audio/loudness.h"
+
 namespace {
 
 constexpr float GLIDE_FRAMES = 1440;   // 30 ms
@@ -133,13 +135,13 @@ Voice voice_start(const BankSound& recording, const HeardSound& heard, VoiceStar
                 .category = spec.category,
                 .playback = {.source = variant_decoder(recording, how.variant)},
                 .natural_speed = recording.rate / float(SOUND_RATE),
-                .correction = gain_of_decibels(spec.gain - recording.level),
+                .correction = factor_of_decibels(spec.gain - recording.level),
                 .release = 1 / RELEASE_FRAMES};
     BlockDecoder& source = voice.playback.source;
     const auto blocks = float(source.total / BLOCK_SAMPLES);
     source.position = uint32_t(blocks * clamp(how.from, 0, 0.999f)) * uint32_t(BLOCK_SAMPLES);
-    voice.length = truncate_to<uint32_t>(float(source.total) / (voice.natural_speed * how.pitch));
-    voice.length = std::max(voice.length, 1u);
+    const float frames = float(source.total) / (voice.natural_speed * how.pitch);
+    voice.length = truncate_to<uint32_t>(frames) + 1;
     voice_set_pitch(voice, how.pitch);
     voice_place(voice, heard, space);
     voice.place = voice.goal;

@@ -81,17 +81,6 @@ const DropLoad* load_above(const Game& game, const Machine& machine) {
     return load == game.level.loads.end() ? nullptr : &*load;
 }
 
-// Where the wreck would fly. Blasts throw it up, aimed shots hardly.
-Vec3 launch_impulse(const Machine& machine, Vec2 push, bool aimed) {
-    const float radius = machine_scale(machine) * stats_of(machine.kind).radius;
-    const float force = length(push);
-    const float speed = std::min(length(machine.walk.knockback), 600.0f);
-    const float lightness = clamp(power(14 / radius, 0.8f), 0.3f, 1);
-    const float strength = std::min((speed * 0.5f + force) * 0.3f + 14, 170.0f) * lightness;
-    const Vec2 way = force > 1 ? push * (1 / force) : Vec2{};
-    return at_height(way, aimed ? 0.1f : 0.55f) * strength;
-}
-
 void shield_glow(Game& game, const Machine& machine, Vec2 source) {
     const float reach = 24 * machine_scale(machine);
     const Vec2 way = way_to(ground(machine.pos), source);
@@ -135,6 +124,16 @@ void tyrant_shed_ammo(Game& game, const Machine& machine, int health_before) {
 
 }  // namespace
 
+Vec3 wreck_impulse(const Machine& machine, Vec2 push, bool aimed) {
+    const float radius = machine_scale(machine) * stats_of(machine.kind).radius;
+    const float force = length(push);
+    const float speed = std::min(length(machine.walk.knockback), 600.0f);
+    const float lightness = clamp(power(14 / radius, 0.8f), 0.3f, 1);
+    const float strength = std::min((speed * 0.5f + force) * 0.3f + 14, 170.0f) * lightness;
+    const Vec2 way = force > 1 ? push * (1 / force) : Vec2{};
+    return at_height(way, aimed ? 0.1f : 0.55f) * strength;
+}
+
 bool immune_ping(Game& game, Vec3 point, Vec3 direction) {
     constexpr float PAUSE = 0.35f;
     auto& pings = game.harm.immune_pings;
@@ -165,7 +164,7 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
                                              ANCHORED_HINTS[size_t(load->kind)].way_out));
     }
 
-    const Vec3 impulse = launch_impulse(machine, hit.push, hit.point.has_value());
+    const Vec3 impulse = wreck_impulse(machine, hit.push, hit.point.has_value());
     machine_knock_back(machine, hit.push);
     machine_alert_toward(machine, hit.source);
     if (obelisk_shields(machine, hit.source)) return shield_glow(game, machine, hit.source);

@@ -15,6 +15,9 @@ struct Hit {
 };
 void machine_take_damage(Game& game, size_t machine, const Hit& hit);
 
+// What such a push does to its wreck. Blasts throw it up, aimed shots hardly.
+Vec3 wreck_impulse(const Machine& machine, Vec2 push, bool aimed);
+
 // A hit that does nothing: sparks, and after a while a word why. Whether it was loud: of those that
 // follow soon, only the first is.
 bool immune_ping(Game& game, Vec3 point, Vec3 direction);

@@ -194,8 +194,15 @@ void machine_credit_kill(Game& game, size_t index, const RagdollHit& hit) {
 
 void machine_kill(Game& game, size_t index, const RagdollHit& hit) {
     const Machine& machine = game.machines[index];
-    const MachineRemains& remains = remains_of(machine.kind);
     game.kills += 1;
+    machine_body_fall(game, machine, hit);
+    loot_drop(game, machine);
+    machines_scatter(game, machine);
+    if (is_boss_kind(machine.kind)) boss_fall(game, machine);
+}
+
+void machine_body_fall(Game& game, const Machine& machine, const RagdollHit& hit) {
+    const MachineRemains& remains = remains_of(machine.kind);
     if (auto ragdoll = machine_ragdoll_from_pose(game, machine, hit)) {
         if (is_large_kind(machine.kind))
             ragdoll_break_joints(*ragdoll, machine_aim_point(machine), remains.limb_speed,
@@ -204,9 +211,6 @@ void machine_kill(Game& game, size_t index, const RagdollHit& hit) {
     }
     particles_burst(game, raised(machine.pos, 26), remains.gibs, remains.colour, 150,
                     remains.gib_size);
-    loot_drop(game, machine);
-    machines_scatter(game, machine);
-    if (is_boss_kind(machine.kind)) boss_fall(game, machine);
 }
 
 void machine_death_effects(Game& game, size_t index, Vec3 point, float size) {

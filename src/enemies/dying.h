@@ -67,4 +67,7 @@ bool machine_apply_damage(Machine& machine, int damage);
 void machine_credit_kill(Game& game, size_t machine, const RagdollHit& hit);
 void machine_kill(Game& game, size_t machine, const RagdollHit& hit);
 
+// What is seen of it: the body falls, of a large machine in pieces, and debris flies.
+void machine_body_fall(Game& game, const Machine& machine, const RagdollHit& hit);
+
 void machine_death_effects(Game& game, size_t machine, Vec3 point, float size);

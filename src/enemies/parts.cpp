@@ -46,18 +46,6 @@ void machine_disarm(Machine& machine) {
     }
 }
 
-void zone_fall_off(Game& game, const Machine& machine, const MachineZone& zone) {
-    const Vec2 ahead = heading_direction(machine.yaw);
-    const Vec2 right{-ahead.z, ahead.x};
-    const Vec2 at = ahead * zone.offset.x + right * zone.offset.z;
-    const Vec3 point{machine.pos.x + at.x, machine.pos.y + zone.offset.y, machine.pos.z + at.z};
-    const bool head = zone.zone_class == ZoneClass::head;
-    const uint32_t colour = head ? remains_of(machine.kind).colour : 0x707880;
-    const Vec2 way = (ahead + right * std::copysign(1.0f, zone.offset.z)) * 90;
-    particles_burst(game, point, 9, colour, 190, 0.28f * zone.radius);
-    chunk_throw(game, point, at_height(way, 170), 0.5f * zone.radius, 4, colour);
-}
-
 void weak_spot_hit(Game& game, Machine& machine, const Hit& hit) {
     const Vec3 point = *hit.point;
     const float strength = clamp(float(hit.damage) / 100, 0.08f, 1);
@@ -120,6 +108,19 @@ void machine_break_part(Game& game, size_t index, std::optional<size_t> zone, co
     machine_take_damage(game, index, hit);
 }
 
+void machine_zone_fall_off(Game& game, const Machine& machine, size_t number) {
+    const MachineZone& zone = machine_zones(machine.kind)[number];
+    const Vec2 ahead = heading_direction(machine.yaw);
+    const Vec2 right{-ahead.z, ahead.x};
+    const Vec2 at = ahead * zone.offset.x + right * zone.offset.z;
+    const Vec3 point{machine.pos.x + at.x, machine.pos.y + zone.offset.y, machine.pos.z + at.z};
+    const bool head = zone.zone_class == ZoneClass::head;
+    const uint32_t colour = head ? remains_of(machine.kind).colour : 0x707880;
+    const Vec2 way = (ahead + right * std::copysign(1.0f, zone.offset.z)) * 90;
+    particles_burst(game, point, 9, colour, 190, 0.28f * zone.radius);
+    chunk_throw(game, point, at_height(way, 170), 0.5f * zone.radius, 4, colour);
+}
+
 bool machine_zone_hit(Game& game, size_t index, size_t number, int damage) {
     Machine& machine = game.machines[index];
     const MachineZone& zone = machine_zones(machine.kind)[number];
@@ -132,7 +133,7 @@ bool machine_zone_hit(Game& game, size_t index, size_t number, int damage) {
     machine_disarm(machine);
     if (has_trait(machine.kind, Trait::shielded) && zone.zone_class == ZoneClass::armour)
         machine.parts.shield_regen_delay = 5;
-    zone_fall_off(game, machine, zone);
+    machine_zone_fall_off(game, machine, number);
     return true;
 }
 

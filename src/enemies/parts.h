@@ -31,6 +31,9 @@ void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, 
 // Whether it broke in this call.
 bool machine_zone_hit(Game& game, size_t machine, size_t zone, int damage);
 
+// What is seen when a zone breaks: sparks, and a chunk that flies off.
+void machine_zone_fall_off(Game& game, const Machine& machine, size_t zone);
+
 struct PlateHit {
     size_t plate = 0;
     Vec3 point{};
@@ -50,6 +53,8 @@ void machine_alert_toward(Machine& machine, Vec2 at);
 
 // Whether its shields stop a shot from there.
 bool obelisk_shields(const Machine& machine, Vec2 at);
+
+constexpr float HIT_MARK_LIFE = 0.5f;  // seconds
 
 // A glow on the hull where it was hit; hits that follow soon feed the same one. `strength` to 1.
 void machine_mark_hit(Game& game, const Machine& machine, Vec3 point, Vec3 direction,

@@ -106,14 +106,19 @@ void player_take_damage(Game& game, size_t index, int amount) {
     particles_burst(game, raised(marine.pos, -24), 3, 0x4A4E54, 120, 1.2f);
 
     if (!is_local(game, marine)) return;
-    game.hud.shake = std::max(game.hud.shake, std::min(0.15f + 0.012f * float(damage), 0.5f));
-    if (lost > 0) screen_flash(game, pain_flash(lost));
+    pain_show(game, damage, lost);
     if (marine.alive) return;
     screen_flash(game, DEATH_FLASH);
     game_set_hud_text(game, "YOU DIED", 3);
 }
 
+void pain_show(Game& game, int damage, int lost) {
+    game.hud.shake = std::max(game.hud.shake, std::min(0.15f + 0.012f * float(damage), 0.5f));
+    if (lost > 0) screen_flash(game, pain_flash(lost));
+}
+
 void player_take_own_blast(Game& game, size_t index, int amount, float share) {
+    if (game.is_predicted) amount = 0;  // the host tells what it has cost
     Player& marine = game.players[index];
     if (amount > 0) marine_hurt_unprotected(game, marine, amount);
     if (!is_local(game, marine)) return;

@@ -16,6 +16,9 @@ void player_take_damage(Game& game, size_t marine, int amount);
 // near it was, 0..1.
 void player_take_own_blast(Game& game, size_t marine, int amount, float share);
 
+// What the marine of this process feels of it: `lost` of the damage has gone through its armour.
+void pain_show(Game& game, int damage, int lost);
+
 // Acid, melt and fire: armour does not help.
 void player_take_hazard_damage(Game& game, size_t marine, int amount);
 

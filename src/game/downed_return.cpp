@@ -37,6 +37,7 @@ bool asks_to_return(const Game& game, size_t marine, const LocalInput& local,
 // A fresh marine, but with the weapons and rounds of the old one.
 Player marine_reborn(const Game& game, const Player& old) {
     Player marine = player_reset_spawn(game, old.id);
+    marine.input.seq = old.input.seq;  // its player counts on
     marine.gear.owned |= old.gear.owned;
     if (marine_owns(marine, old.gear.weapon))
         marine.gear.weapon = marine.gear.weapon_wanted = old.gear.weapon;

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <limits>
 
-#include "base/bytes.h"
 #include "base/trig.h"
+#include "game/fog_chunks.h"
 #include "game/fog_rooms.h"
 #include "levels/world.h"
 
@@ -121,25 +121,6 @@ void reveal_for_mate(Game& game, const Player& marine, uint32_t ordinal) {
     if ((fog.reveal_count + ordinal + 1) % LOOK_EVERY == 0) look_around(fog, game.level, marine, 0);
 }
 
-// Lengths of stretches that are unexplored and explored in turn.
-void runs_apply(std::span<uint8_t> cells, Reader& bytes) {
-    uint64_t at = 0;
-    for (bool explored = false; at < cells.size(); explored = !explored) {
-        uint64_t length = 0;
-        bytes.varint(length);
-        if (!bytes.ok()) return;
-        const uint64_t end = std::min<uint64_t>(at + uint32_t(length), cells.size());
-        if (explored) std::fill(cells.begin() + long(at), cells.begin() + long(end), 1);
-        at = end;
-    }
-}
-
-void bits_apply(std::span<uint8_t> cells, std::span<const uint8_t> bits) {
-    const size_t count = std::min(cells.size(), bits.size() * 8);
-    for (size_t i = 0; i < count; ++i)
-        if (bits[i / 8] >> (i % 8) & 1) cells[i] = 1;
-}
-
 }  // namespace
 
 void fog_step(Game& game) {
@@ -150,31 +131,15 @@ void fog_step(Game& game) {
             reveal_for_mate(game, game.players[i], ordinal++);
 }
 
-void fog_apply_chunk(Game& game, std::span<const uint8_t> chunk) {
-    struct {
-        uint32_t sector = 0;
-        uint16_t width = 0;
-        uint16_t height = 0;
-        uint8_t number = 0;
-        uint8_t mode = 0;
-    } head;
-    Reader bytes(chunk);
-    bytes.uint32(head.sector);
-    bytes.uint16(head.width);
-    bytes.uint16(head.height);
-    bytes.uint8(head.number);
-    bytes.uint8(head.mode);
+void fog_apply_chunk(Game& game, std::span<const uint8_t> bytes) {
+    const auto chunk = fog_chunk_read(bytes);
     const Level& level = game.level;
-    if (!bytes.ok() || head.sector != level.index) return;
-    if (head.width != level.width || head.height != level.height) return;
-
+    if (!chunk || chunk->sector != level.index) return;
+    if (chunk->width != level.width || chunk->height != level.height) return;
     fog_renew(game);
-    const size_t start = head.number * FOG_CHUNK_CELLS;
-    std::span<uint8_t> cells = game.fog.explored;
-    if (start >= cells.size()) return;
-    cells = cells.subspan(start, std::min(FOG_CHUNK_CELLS, cells.size() - start));
-    if (head.mode == 0) runs_apply(cells, bytes);
-    if (head.mode == 1) bits_apply(cells, chunk.subspan(10));
+    const size_t start = chunk->number * FOG_CHUNK_CELLS;
+    for (size_t i = 0; i < chunk->explored.size(); ++i)
+        if (chunk->explored[i]) game.fog.explored[start + i] = true;
 }
 
 bool fog_cell_explored(const Fog& fog, int cx, int cz) {

@@ -7,8 +7,6 @@
 // What the marines have seen of the sector: every room that one of them has entered, and whatever
 // came into their sight.
 
-constexpr size_t FOG_CHUNK_CELLS = 2048;  // of the map, in one piece of the host's
-
 // Everybody who is alive looks around.
 void fog_step(Game& game);
 

@@ -136,6 +136,16 @@ struct Cheats {
     size_t arena_spawned = 0;
 };
 
+// A tick that a client has played, and what it has left behind. The host plays the same one later.
+struct ForeseenTick {
+    PlayerInput input{};
+    bool second = false;         // the jump, as it counted
+    Vec3 push{};                 // change of velocity by what the marine fired
+    Player marine{};             // after the tick, like the next two
+    std::vector<float> doors{};  // how far they are open
+    std::vector<float> lifts{};  // how far they have come
+};
+
 // A client plays its own marine ahead of the host.
 struct PredictState {
     bool enabled = true;
@@ -144,12 +154,13 @@ struct PredictState {
     bool seat_confirmed = true;
     bool level_from_snapshot = false;
     bool host_lost = false;
-    std::deque<UnconfirmedInput> inputs{};  // at most 120
+    std::deque<ForeseenTick> inputs{};  // that the host has not confirmed yet, at most 120
+    ForeseenTick confirmed{};           // the last one that it has
     std::vector<uint64_t> impact_notes{};
     uint32_t input_counter = 0;
-    std::optional<uint32_t> respawn_press{};  // input sequence
     Vec3 previous_position{};
     Vec3 visual_offset{};
+    PreviousState at_tick{};  // where the host's things were seen at the last tick
     float since_snapshot = 0;
     uint32_t reconciled = 0;
     uint32_t corrections = 0;

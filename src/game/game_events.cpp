@@ -1,5 +1,6 @@
 #include "game/game_events.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "game/event_kinds.h"
@@ -7,16 +8,24 @@
 namespace {
 
 constexpr uint16_t LAST_EVENT_NUMBER = 32767;
-constexpr uint16_t PREDICTED_EVENT = 0x8000;
-
-// The marine of this process plays ahead of its host: when the host tells of the same event, the
-// note keeps it from being shown twice.
-void own_sound_note(Game& game, EventKind kind) {
-    const uint64_t when = std::bit_cast<uint32_t>(game.clock);
-    game.own_sound_notes.push_back(when << 32 | uint64_t(kind) << 16 | game.harm.actor_input_seq);
-}
+constexpr float NOTE_LIFE = 3;
 
 }  // namespace
+
+uint64_t shown_note(uint8_t kind, uint16_t input_seq, float clock) {
+    return uint64_t(std::bit_cast<uint32_t>(clock)) << 32 | uint32_t(kind << 16 | input_seq);
+}
+
+bool is_noted(std::span<const uint64_t> notes, uint8_t kind, uint16_t input_seq) {
+    return std::ranges::any_of(
+        notes, [&](uint64_t note) { return uint32_t(note) == uint32_t(kind << 16 | input_seq); });
+}
+
+void notes_forget(std::vector<uint64_t>& notes, float clock) {
+    std::erase_if(notes, [&](uint64_t note) {
+        return clock - std::bit_cast<float>(uint32_t(note >> 32)) >= NOTE_LIFE;
+    });
+}
 
 EventClass event_class_of(EventKind kind) {
     using enum EventKind;
@@ -43,7 +52,7 @@ void game_append_event(Game& game, EventClass event_class, EventKind kind, Vec3 
     const bool somebody_acts = harm.actor != 255;
     game.event_counter = game.event_counter % LAST_EVENT_NUMBER + 1;
     if (game.is_predicted && somebody_acts && harm.actor == game.local_id)
-        own_sound_note(game, kind);
+        game.own_sound_notes.push_back(shown_note(uint8_t(kind), harm.actor_input_seq, game.clock));
     game.events.push_back({
         .gain = gain,
         .pos = point,

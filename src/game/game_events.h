@@ -1,5 +1,8 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "game/game.h"
 
 // The only way from the rules to sound and light: what happens is put into the game's list of
@@ -15,6 +18,13 @@ void game_push_sound_event_at(Game& game, EventKind kind, Vec3 point, Vec3 direc
 // For what must not be missed: also past the limit of the list.
 void game_append_event(Game& game, EventClass event_class, EventKind kind, Vec3 point,
                        Vec3 direction, float gain, float life);
+
+// A client numbers its own events with this bit. It notes what it has shown ahead of its host, to
+// leave it out when the host tells of it.
+constexpr uint16_t PREDICTED_EVENT = 0x8000;
+uint64_t shown_note(uint8_t kind, uint16_t input_seq, float clock);
+bool is_noted(std::span<const uint64_t> notes, uint8_t kind, uint16_t input_seq);
+void notes_forget(std::vector<uint64_t>& notes, float clock);
 
 EventClass event_class_of(EventKind kind);
 

@@ -4,6 +4,7 @@
 
 #include "enemies/dying.h"
 #include "enemies/lash.h"
+#include "enemies/parts.h"
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
@@ -22,7 +23,6 @@
 
 namespace {
 
-constexpr float HIT_MARK_LIFE = 0.5f;
 constexpr float ALERT_LIFE = 0.6f;
 constexpr float SHAKE_FALL = 2.2f;  // a second
 
@@ -32,14 +32,6 @@ void input_sequences_note(Game& game, std::span<const TaggedInput> inputs) {
         const auto marine = std::ranges::find(game.players, seat, &Player::id);
         if (marine != game.players.end()) marine->input.seq = int(input.sequence);
     }
-}
-
-void beams_step(std::vector<Beam>& beams) {
-    for (Beam& beam : beams) {
-        beam.time_left -= TICK;
-        if (beam.time_left > 0) beam.strength = beam.time_left / beam.duration;
-    }
-    std::erase_if(beams, [](const Beam& beam) { return beam.time_left <= 0; });
 }
 
 void hit_marks_step(std::vector<MachineHitMark>& marks) {
@@ -55,20 +47,12 @@ void squad_alerts_step(std::vector<SquadAlert>& alerts) {
     std::erase_if(alerts, [](const SquadAlert& alert) { return alert.age >= ALERT_LIFE; });
 }
 
-void screen_step(HudState& hud) {
-    hud.shake = std::max(hud.shake - SHAKE_FALL * TICK, 0.0f);
-    hud.flash.strength =
-        std::max(hud.flash.strength - hud.flash.strength * hud.flash.fade * TICK, 0.0f);
-}
-
 // What passes by itself, also while everybody is down.
 void timed_lists_step(Game& game) {
     beams_step(game.beams);
     hit_marks_step(game.machine_hits);
-    game.hud.banner.time -= TICK;
     squad_alerts_step(game.squad.alerts);
-    messages_step(game);
-    screen_step(game.hud);
+    screen_step(game);
 }
 
 void play_clocks_step(Game& game) {
@@ -78,12 +62,6 @@ void play_clocks_step(Game& game) {
     for (Player& marine : game.players) {
         if (!marine.alive) marine.dead_time += TICK;
     }
-}
-
-void local_dead_time_step(Game& game) {
-    const bool is_dead =
-        game.local_index < game.players.size() && !game.players[game.local_index].alive;
-    game.crew.local_dead_time = is_dead ? game.crew.local_dead_time + TICK : 0;
 }
 
 void marines_step(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs) {
@@ -142,6 +120,29 @@ void guards_step(Game& game) {
 }
 
 }  // namespace
+
+void beams_step(std::vector<Beam>& beams) {
+    for (Beam& beam : beams) {
+        beam.time_left -= TICK;
+        if (beam.time_left > 0) beam.strength = beam.time_left / beam.duration;
+    }
+    std::erase_if(beams, [](const Beam& beam) { return beam.time_left <= 0; });
+}
+
+void screen_step(Game& game) {
+    HudState& hud = game.hud;
+    hud.banner.time -= TICK;
+    messages_step(game);
+    hud.shake = std::max(hud.shake - SHAKE_FALL * TICK, 0.0f);
+    hud.flash.strength =
+        std::max(hud.flash.strength - hud.flash.strength * hud.flash.fade * TICK, 0.0f);
+}
+
+void local_dead_time_step(Game& game) {
+    const bool is_dead =
+        game.local_index < game.players.size() && !game.players[game.local_index].alive;
+    game.crew.local_dead_time = is_dead ? game.crew.local_dead_time + TICK : 0;
+}
 
 void game_tick_update(Game& game, const LocalInput& local, std::span<const TaggedInput> inputs) {
     game_save_previous_positions(game);

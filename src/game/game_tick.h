@@ -13,6 +13,13 @@ void game_save_previous_positions(Game& game);
 
 void particles_step(Game& game);
 void ragdolls_step(Game& game);
+// Bodies that strike the ground are heard.
+void ragdoll_thuds_note(Game& game);
+
+// Beams fade; banners, messages and tints leave the screen.
+void beams_step(std::vector<Beam>& beams);
+void screen_step(Game& game);
+void local_dead_time_step(Game& game);
 
 // Whether `from` lies in open air and sees `to`.
 bool game_point_visible_from(const Game& game, Vec3 from, Vec3 to);

@@ -33,15 +33,6 @@ Thud ragdoll_thud(const Level& level, const Ragdoll& ragdoll) {
             .in_liquid = is_wet && liquid.surface > middle.y};
 }
 
-// Bodies that strike the ground are heard.
-void ragdoll_thuds_note(Game& game) {
-    game.thuds.clear();
-    for (const Ragdoll& ragdoll : game.ragdolls) {
-        if (ragdoll.impact_flag && game.thuds.size() < MAX_THUDS)
-            game.thuds.push_back(ragdoll_thud(game.level, ragdoll));
-    }
-}
-
 void deaths_count(Game& game) {
     std::vector<MarineAlive>& previous = game.run.previous_alive;
     for (const Player& marine : game.players) {
@@ -86,6 +77,14 @@ void sector_end_check(Game& game) {
 }
 
 }  // namespace
+
+void ragdoll_thuds_note(Game& game) {
+    game.thuds.clear();
+    for (const Ragdoll& ragdoll : game.ragdolls) {
+        if (ragdoll.impact_flag && game.thuds.size() < MAX_THUDS)
+            game.thuds.push_back(ragdoll_thud(game.level, ragdoll));
+    }
+}
 
 void tick_tail_step(Game& game) {
     particles_step(game);

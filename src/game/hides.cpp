@@ -141,7 +141,8 @@ bool is_blast_door(const Door& door) {
 
 void doors_step(Game& game) {
     std::vector<Door>& doors = game.level.doors;
-    if (game.fuses >= FUSES_NEEDED && std::ranges::any_of(doors, is_blast_door)) {
+    const bool is_powered = game.fuses >= FUSES_NEEDED && !game.is_predicted;
+    if (is_powered && std::ranges::any_of(doors, is_blast_door)) {
         for (Door& door : doors)
             if (is_blast_door(door)) door.locked = false;
         game_post_next_hud_message(game, EVERYBODY, "ALL FUSES IN - BLAST DOOR UNLOCKED", 2.5f);

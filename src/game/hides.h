@@ -16,6 +16,9 @@ void doors_step(Game& game);
 // Whoever takes the bait opens the closets, and wakes what waits there.
 void closets_step(Game& game);
 
+// One that moves goes on for a tick.
+void lift_travel(MovingFloor& lift);
+
 // First they travel, then those who stand on one or beside it call it.
 void lifts_step(Game& game);
 void lifts_call_step(Game& game);

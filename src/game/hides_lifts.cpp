@@ -115,13 +115,15 @@ std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
 
 }  // namespace
 
+void lift_travel(MovingFloor& lift) {
+    if (!lift.moving) return;
+    const float goal = lift.to_top;
+    lift.t = approach(lift.t, goal, LIFT_SPEED * TICK);
+    if (std::abs(lift.t - goal) < 0.0001f) lift.moving = false;
+}
+
 void lifts_step(Game& game) {
-    for (MovingFloor& lift : game.level.lifts) {
-        if (!lift.moving) continue;
-        const float goal = lift.to_top;
-        lift.t = approach(lift.t, goal, LIFT_SPEED * TICK);
-        if (std::abs(lift.t - goal) < 0.0001f) lift.moving = false;
-    }
+    std::ranges::for_each(game.level.lifts, lift_travel);
 }
 
 void lifts_call_step(Game& game) {

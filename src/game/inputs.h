@@ -1,9 +1,6 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
-
-#include "base/vectors.h"
 
 // The local marine's controls for one tick. As it stands it is idle.
 struct LocalInput {
@@ -39,14 +36,4 @@ struct PlayerInput {
 struct TaggedInput {
     uint8_t seat = 0;
     PlayerInput input{};
-};
-
-// A tick that a client has played and its host has not confirmed yet.
-struct UnconfirmedInput {
-    float shoulder_charge = 0;
-    float shoulder_time = 0;
-    Vec3 push{};  // change of velocity by this tick's firing
-    std::array<int, 5> ammo_spent{};
-    PlayerInput input{};
-    bool second = false;
 };

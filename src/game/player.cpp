@@ -36,20 +36,13 @@ void marine_enter_play(Player& marine) {
     if (!marine.alive) return;
     MarineGear& gear = marine.gear;
     gear.weapon_wanted = gear.weapon;
-    gear.hands = ViewmodelState::idle;
-    gear.hands_time = gear.hands_length = 0;
+    hands_enter(gear, ViewmodelState::idle);
     gear.fire_cooldown = std::max(gear.fire_cooldown, ENTRY_COOLDOWN);
 }
 
-struct Buttons {
-    bool fire = false;
-    bool second = false;
-    bool use = false;
-};
-
-// What the buttons do in this tick. A new press brings a waiting marine into play; that press does
-// nothing else, until all buttons are up again.
-Buttons buttons_take(Player& marine, Buttons held) {
+// A new press brings a waiting marine into play; that press does nothing else, until all buttons
+// are up again.
+MarineAction buttons_take(Player& marine, const MarineAction& held) {
     const auto bits = uint8_t(held.fire | held.second << 1 | held.use << 2);
     const uint8_t pressed = bits & ~marine.input.buttons;
     marine.input.buttons = bits;
@@ -59,25 +52,19 @@ Buttons buttons_take(Player& marine, Buttons held) {
         return {};
     }
     if (bits == 0) marine.input.button_latch = false;
-    return marine.input.button_latch ? Buttons{} : held;
+    return marine.input.button_latch ? MarineAction{} : held;
 }
 
-bool shoulder_allowed(const Player& marine) {
-    return marine.state == IN_PLAY && !marine_is_downed(marine);
+// What the buttons do in this tick.
+MarineAction action_of(Player& marine, const auto& input) {
+    MarineAction action = buttons_take(marine, {input.fire, input.second, input.use});
+    action.shoulder = input.shoulder && marine.state == IN_PLAY && !marine_is_downed(marine);
+    return action;
 }
 
 void weapon_choose(Player& marine, size_t slot) {
     if (slot < WEAPONS && marine_owns(marine, slot) && !marine_is_downed(marine))
         marine.gear.weapon_wanted = slot;
-}
-
-void marine_fire_and_use(Game& game, size_t index, Buttons action, bool shoulder) {
-    player_weapon_step(game, index, action.fire);
-    shoulder_weapon_step(game, index, shoulder);
-    bool& latch = game.crew.use_latches[std::min(index, game.crew.use_latches.size() - 1)];
-    const bool pressed = action.use && !latch;
-    latch = action.use;
-    if (pressed) lifts_and_gates_step(game, index);
 }
 
 struct FallDeath {
@@ -124,29 +111,33 @@ Player player_reset_spawn(const Game& game, uint8_t id) {
     return marine;
 }
 
-void marine_input_step(Game& game, size_t index, const LocalInput& input) {
-    Player& marine = game.players[index];
+void marine_choose_weapon(Player& marine, const LocalInput& input) {
     if (input.weapon >= 0) weapon_choose(marine, size_t(input.weapon));
     if (input.wheel != 0) player_cycle_weapon(marine, input.wheel);
-    const Buttons action = buttons_take(marine, {input.fire, input.second, input.use});
-    const bool shoulder = input.shoulder && shoulder_allowed(marine);
+}
+
+void marine_input_step(Game& game, size_t index, const LocalInput& input) {
+    Player& marine = game.players[index];
+    marine_choose_weapon(marine, input);
+    const MarineAction action = action_of(marine, input);
 
     const bool was_alive = marine.alive;
     player_step_view_and_move(game, marine, input.forward, input.strafe, input.yaw_change,
                               input.pitch_rate, action.second);
     player_push_out_of_bodies(game, index);
     if (was_alive && !marine.alive) fall_death_show(game, marine);
-
-    game.harm.actor_input_seq = uint16_t(++game.predict.input_counter);
-    marine_fire_and_use(game, index, action, shoulder);
+    marine_act(game, index, action, ++game.predict.input_counter);
 }
 
 void marine_input_step(Game& game, size_t index, const PlayerInput& input) {
     if (!input.present) return;
-    Player& marine = game.players[index];
-    const Buttons action = buttons_take(marine, {input.fire, input.second, input.use});
-    const bool shoulder = input.shoulder && shoulder_allowed(marine);
+    const MarineAction action = marine_steer(game, index, input);
+    marine_act(game, index, action, input.sequence);
+}
 
+MarineAction marine_steer(Game& game, size_t index, const PlayerInput& input) {
+    Player& marine = game.players[index];
+    const MarineAction action = action_of(marine, input);
     marine.yaw = input.yaw;
     marine.pitch = clamp(input.pitch, pitch_lowest(marine), PITCH_HIGHEST);
     // Only a change counts: the host may have given the marine another weapon meanwhile.
@@ -154,11 +145,19 @@ void marine_input_step(Game& game, size_t index, const PlayerInput& input) {
         marine.input.requested_slot = input.weapon;
         weapon_choose(marine, input.weapon);
     }
-
     player_step_view_and_move(game, marine, input.forward, input.strafe, 0, 0, action.second);
     player_push_out_of_bodies(game, index);
-    game.harm.actor_input_seq = uint16_t(input.sequence);
-    marine_fire_and_use(game, index, action, shoulder);
+    return action;
+}
+
+void marine_act(Game& game, size_t index, const MarineAction& action, uint32_t sequence) {
+    game.harm.actor_input_seq = uint16_t(sequence);
+    player_weapon_step(game, index, action.fire);
+    shoulder_weapon_step(game, index, action.shoulder);
+    bool& latch = game.crew.use_latches[std::min(index, game.crew.use_latches.size() - 1)];
+    const bool pressed = action.use && !latch;
+    latch = action.use;
+    if (pressed) lifts_and_gates_step(game, index);
 }
 
 void marines_entry_step(Game& game) {

@@ -189,6 +189,19 @@ Player player_reset_spawn(const Game& game, uint8_t id);
 void marine_input_step(Game& game, size_t marine, const LocalInput& input);
 void marine_input_step(Game& game, size_t marine, const PlayerInput& input);
 
+// The same in two halves, for who plays a marine ahead of its host. First it moves.
+struct MarineAction {
+    bool fire = false;
+    bool second = false;
+    bool use = false;
+    bool shoulder = false;
+};
+MarineAction marine_steer(Game& game, size_t marine, const PlayerInput& input);
+void marine_act(Game& game, size_t marine, const MarineAction& action, uint32_t sequence);
+
+// The weapon that a key or the wheel asks for.
+void marine_choose_weapon(Player& marine, const LocalInput& input);
+
 // Marines who wait to arrive come into play.
 void marines_entry_step(Game& game);
 
@@ -207,6 +220,12 @@ struct BodyContact {
 
 // Keeps the marine out of machines, vaults and titans. Small machines give way to it.
 BodyContact player_push_out_of_bodies(Game& game, size_t marine);
+
+// The hands begin something else, which takes its time.
+void hands_enter(MarineGear& gear, ViewmodelState state);
+
+// The feet go on for a tick, as fast as the marine is.
+void marine_footsteps(Player& marine);
 
 // Wheel notches to the next owned weapon with ammunition; never 0.
 void player_cycle_weapon(Player& marine, int steps);

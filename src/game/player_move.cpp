@@ -178,11 +178,6 @@ void walk(const Level& level, Player& marine) {
     if (stopped && marine.pull.active) pull_end(marine);
 }
 
-void footsteps(Player& marine) {
-    const float speed = length(ground(marine.velocity));
-    if (speed > STEP_SPEED && marine.on_ground) marine.step_phase += (speed * 0.025f + 6) * TICK;
-}
-
 bool sinks_in(Liquid liquid, float eye) {
     switch (liquid.kind) {
         case LiquidKind::chasm:
@@ -224,6 +219,11 @@ void note_jump(Player& marine, bool jump) {
 
 }  // namespace
 
+void marine_footsteps(Player& marine) {
+    const float speed = length(ground(marine.velocity));
+    if (speed > STEP_SPEED && marine.on_ground) marine.step_phase += (speed * 0.025f + 6) * TICK;
+}
+
 void player_move(Game& game, Player& marine, float forward, float strafe, bool jump) {
     const Level& level = game.level;
     const bool downed = marine_is_downed(marine);
@@ -252,6 +252,6 @@ void player_move(Game& game, Player& marine, float forward, float strafe, bool j
     stay_below_ceiling(level, marine);
     leave_walls(level, marine);
     walk(level, marine);
-    footsteps(marine);
+    marine_footsteps(marine);
     meet_liquids(level, marine);
 }

@@ -8,14 +8,25 @@
 
 namespace {
 
-constexpr float HOLSTER_TIME = 0.14f;
-constexpr float DRAW_TIME = 0.22f;
 constexpr float SOFT_BLEND = 0.12f;
 
-void hands_enter(MarineGear& gear, ViewmodelState state, float length) {
-    gear.hands = state;
-    gear.hands_time = 0;
-    gear.hands_length = length;
+// Seconds.
+float hands_length(ViewmodelState state, size_t weapon) {
+    switch (state) {
+        case ViewmodelState::idle:
+            return 0;
+        case ViewmodelState::fire:
+            return WEAPON_AMMO_TABLE[weapon].interval;
+        case ViewmodelState::charge:
+            return weapon == IMPLODER ? 0.45f : 1;
+        case ViewmodelState::holster:
+            return 0.14f;
+        case ViewmodelState::draw:
+            return 0.22f;
+        case ViewmodelState::inspect:
+            return 1.6f;
+    }
+    return 0;
 }
 
 void hands_step(MarineGear& gear) {
@@ -25,13 +36,13 @@ void hands_step(MarineGear& gear) {
     if (gear.hands == ViewmodelState::holster) {
         if (!over && wants_other) return;
         gear.weapon = gear.weapon_wanted;
-        hands_enter(gear, ViewmodelState::draw, DRAW_TIME);
+        hands_enter(gear, ViewmodelState::draw);
     } else if (wants_other) {
         gear.charge = gear.lock = 0;
         gear.salvo_left = 0;
-        hands_enter(gear, ViewmodelState::holster, HOLSTER_TIME);
+        hands_enter(gear, ViewmodelState::holster);
     } else if (gear.hands != ViewmodelState::idle && over) {
-        hands_enter(gear, ViewmodelState::idle, 0);
+        hands_enter(gear, ViewmodelState::idle);
     }
 }
 
@@ -75,6 +86,12 @@ void hands_animate(ActionClips& anim, const MarineGear& gear) {
 }
 
 }  // namespace
+
+void hands_enter(MarineGear& gear, ViewmodelState state) {
+    gear.hands = state;
+    gear.hands_time = 0;
+    gear.hands_length = hands_length(state, gear.weapon);
+}
 
 void player_step_view_and_move(Game& game, Player& marine, float forward, float strafe,
                                float yaw_change, float pitch_rate, bool second) {

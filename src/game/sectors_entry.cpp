@@ -68,6 +68,7 @@ void marines_place(Game& game, bool keep_marines) {
         Player marine = player_reset_spawn(game, id);
         const auto before = std::ranges::find(old, id, &Player::id);
         const auto loadout = std::ranges::find(game.crew.loadout, id, &MarineLoadout::id);
+        if (before != old.end()) marine.input.seq = before->input.seq;  // its player counts on
         if (keep_marines && before != old.end())
             marine_keep(marine, *before);
         else if (loadout != game.crew.loadout.end())

@@ -242,15 +242,17 @@ void projectiles_step(Game& game) {
     for (const Projectile& shot : game.projectiles) rocket_warn(game, shot);
     // Shots that end give their place to the last one; fragments and fields join at the end. All
     // of them still move in this tick.
-    for (size_t i = 0; i < game.projectiles.size();) {
-        projectile_home(game, i);
-        const Projectile& shot = game.projectiles[i];
-        if (shot.type == splitter && shot.fall_delay > 0 && shot.fall_delay <= shot.age) {
-            splitter_burst(game, i);
-        } else if (projectile_step(game, i)) {
-            projectile_remove(game, i);
-        } else {
-            ++i;
-        }
+    for (size_t i = 0; i < game.projectiles.size();) i += !projectile_tick(game, i);
+}
+
+bool projectile_tick(Game& game, size_t index) {
+    projectile_home(game, index);
+    const Projectile& shot = game.projectiles[index];
+    if (shot.type == splitter && shot.fall_delay > 0 && shot.fall_delay <= shot.age) {
+        splitter_burst(game, index);
+        return true;
     }
+    const bool is_over = projectile_step(game, index);
+    if (is_over) projectile_remove(game, index);
+    return is_over;
 }

@@ -91,6 +91,9 @@ EventKind projectile_event(const Projectile& shot);
 // All projectiles: they home, fly, strike and burst.
 void projectiles_step(Game& game);
 
+// One of them; whether it is over and has left the list. The last one then has its place.
+bool projectile_tick(Game& game, size_t projectile);
+
 void projectile_home(Game& game, size_t projectile);
 
 // Where a shot ends, and the way in which its effect faces.

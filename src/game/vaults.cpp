@@ -19,7 +19,6 @@ constexpr float REACH_HEIGHT = 40;
 constexpr float SIGHT_HEIGHT = 50;     // of the point that has to be seen
 constexpr float CLOSED_CLIP_TIME = 2;  // the clip goes round
 constexpr float TIMER_LIMIT = 8;
-constexpr float INSPECT_TIME = 1.6f;
 
 bool is_in_reach(const Player& marine, Vec3 place, float radius) {
     return marine.alive && length(ground(marine.pos - place)) < radius &&
@@ -84,12 +83,11 @@ void marine_take_in_hand(Player& marine, size_t slot) {
     gear.weapon = gear.weapon_wanted = slot;
     gear.salvo_left = 0;
     gear.charge = gear.lock = 0;
-    gear.hands = ViewmodelState::inspect;
-    gear.hands_time = 0;
-    gear.hands_length = INSPECT_TIME;
+    hands_enter(gear, ViewmodelState::inspect);
 }
 
-// Announces a weapon to the marine of this process; `armed` when it is now in hand.
+}  // namespace
+
 void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
     constexpr auto AMMO_WORDS =
         std::to_array<std::string_view>({"SHELLS", "NAILS", "ROCKETS", "CELLS", "SLUGS"});
@@ -104,8 +102,6 @@ void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
         .time = 3.6f,
     };
 }
-
-}  // namespace
 
 void vaults_step(Game& game) {
     for (Vault& vault : game.level.vaults) vault_step(game, vault);

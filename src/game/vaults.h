@@ -11,5 +11,8 @@ void vaults_step(Game& game);
 // The marine gets the weapon with its first rounds, and holds it if it is the better one.
 void weapon_grant(Game& game, Player& marine, size_t slot);
 
+// Announces a weapon to the marine of this process; `armed` when it is now in hand.
+void weapon_acquired_banner(Game& game, size_t slot, bool armed);
+
 // How far its doors stand open, 0 to 1; they shut once everybody has the weapon.
 float vault_openness(const Vault& vault);

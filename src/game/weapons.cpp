@@ -33,16 +33,14 @@ bool weapon_is_ready(const Player& marine) {
 }
 
 void hands_fire(MarineGear& gear) {
-    gear.fire_cooldown = gear.hands_length = WEAPON_AMMO_TABLE[gear.weapon].interval;
+    gear.fire_cooldown = WEAPON_AMMO_TABLE[gear.weapon].interval;
     gear.flash_time = MUZZLE_FLASH_TIME;
-    gear.hands = ViewmodelState::fire;
-    gear.hands_time = 0;
+    hands_enter(gear, ViewmodelState::fire);
 }
 
-void hands_charge(MarineGear& gear, float length) {
-    gear.hands = ViewmodelState::charge;
-    gear.hands_length = length;
-    gear.hands_time = length * gear.charge;
+void hands_charge(MarineGear& gear) {
+    hands_enter(gear, ViewmodelState::charge);
+    gear.hands_time = gear.hands_length * gear.charge;
 }
 
 // Out of ammunition: the next lower weapon that still shoots.
@@ -185,7 +183,7 @@ void railgun_step(Game& game, size_t index, bool fire) {
     if (fire && weapon_is_ready(marine) && gear.ammo[SLUGS] <= 0) weapon_fall_back(marine);
     if (fire && weapon_is_ready(marine) && gear.ammo[SLUGS] > 0) {
         gear.charge = std::min(gear.charge + TICK, 1.0f);
-        hands_charge(gear, 1);
+        hands_charge(gear);
         if (gear.charge < 1) return aim_line_show(game, marine);
     }
     if (gear.charge <= 0) return;
@@ -280,7 +278,7 @@ void imploder_step(Game& game, size_t index, bool fire) {
     }
     if (!fire && gear.charge <= 0) return;
     gear.charge = std::min(gear.charge + RATE, 1.0f);
-    if (gear.charge < 1) return hands_charge(gear, 0.45f);
+    if (gear.charge < 1) return hands_charge(gear);
     gear.charge = 0;
     if (weapon_try_fire(marine)) imploder_launch(game, index);
 }

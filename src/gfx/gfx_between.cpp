@@ -19,6 +19,16 @@ Vec3 between(Vec3 before, Vec3 now, float blend) {
     return distance_squared(before, now) > JUMP * JUMP ? now : mix(before, now, blend);
 }
 
+// Where the way that is drawn ends. A guest hears of its host's things between two ticks as well:
+// those go on from where they were at the last one.
+std::vector<Vec3> places_now(const Game& game, const auto& things,
+                             const std::vector<Vec3>& at_tick) {
+    if (game.is_predicted && at_tick.size() == things.size()) return at_tick;
+    std::vector<Vec3> places;
+    for (const auto& thing : things) places.push_back(thing.pos);
+    return places;
+}
+
 // --- Marines and machines ---
 
 // A client's own marine runs ahead of the host; corrections fade instead of jumping.
@@ -31,15 +41,15 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
     const bool predicted = is_predicted(game);
     const bool known = before.size() == game.players.size();
     if (!predicted && !known) return;
+    const auto places = places_now(game, game.players, game.predict.at_tick.marines);
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
-        const Vec3 now = marine.pos;
-        saved.marines.push_back(now);
+        saved.marines.push_back(marine.pos);
         if (predicted && i == game.local_index) {
             const PredictState& own = game.predict;
-            marine.pos = between(own.previous_position, now, blend) + own.visual_offset;
+            marine.pos = between(own.previous_position, marine.pos, blend) + own.visual_offset;
         } else if (known) {
-            marine.pos = between(before[i], now, blend);
+            marine.pos = between(before[i], places[i], blend);
         }
     }
 }
@@ -47,10 +57,11 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
 void machines_move(Game& game, float blend, PreviousState& saved) {
     const std::vector<Vec3>& before = game.previous.machines;
     if (before.size() != game.machines.size()) return;
+    const auto places = places_now(game, game.machines, game.predict.at_tick.machines);
     for (size_t i = 0; i < before.size(); ++i) {
         Machine& machine = game.machines[i];
         saved.machines.push_back(machine.pos);
-        machine.pos = between(before[i], machine.pos, blend);
+        machine.pos = between(before[i], places[i], blend);
     }
 }
 
@@ -81,9 +92,10 @@ void shots_move(Game& game, float blend, PreviousState& saved) {
         if (shot.predicted) {
             const float back = projectile_speed(shot) / 60 * (1 - blend);
             shot.pos = now - shot.dir * back + shot.draw_offset;
-        } else {
-            shot.pos = between(place_before(game.previous.projectiles, shot), now, blend);
+            continue;
         }
+        if (game.is_predicted) shot.pos = place_before(game.predict.at_tick.projectiles, shot);
+        shot.pos = between(place_before(game.previous.projectiles, shot), shot.pos, blend);
     }
 }
 
@@ -128,8 +140,7 @@ void places_restore(auto& things, const std::vector<Vec3>& saved) {
 }
 
 PreviousState things_move(Game& game, float blend) {
-    const bool at_tick = blend >= 0.999f && !is_predicted(game) &&
-                         std::ranges::none_of(game.projectiles, &Projectile::predicted);
+    const bool at_tick = blend >= 0.999f && !game.is_predicted;
     PreviousState saved;
     if (at_tick) return saved;
     marines_move(game, blend, saved);

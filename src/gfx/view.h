@@ -159,6 +159,8 @@ struct RadarContact {
     ContactClass contact_class = ContactClass::common;
 };
 
+constexpr float HIT_MARK_TIME = 1.6f;  // seconds
+
 struct HitMark {
     Vec2 pos{};
     float time = 0;

@@ -12,9 +12,11 @@
 #include "game/game_ready.h"
 #include "game/settings.h"
 #include "game/shoulder.h"
+#include "gfx/gfx_goal.h"
 #include "hud/hud_labels.h"
 #include "hud/hud_panels.h"
 #include "hud/hud_status.h"
+#include "hud/map.h"
 #include "hud/menu_page.h"
 #include "hud/profiler_panel.h"
 #include "hud/sector_card.h"
@@ -22,8 +24,15 @@
 
 namespace {
 
+// The radar stays below the map while that is open.
+void draw_maps(Canvas& page, View& view, const Game& game) {
+    const std::optional<MapGoal> goal = map_goal_route(view.map_radar, game);
+    hud_draw_radar(page, view, game, goal ? &*goal : nullptr);
+    if (view.map_open) hud_draw_sector_map(page, view, game, goal ? &*goal : nullptr);
+}
+
 // How the local marine and its fight stand.
-void draw_fight(Canvas& page, const View& view, const Game& game, const Player& marine) {
+void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine) {
     hud_draw_world_labels(page, hud_collect_world_labels(page, view, game));
     hud_draw_immune_tags(page, hud_collect_immune_tags(page, view, game));
     hud_draw_fps(page);
@@ -37,6 +46,7 @@ void draw_fight(Canvas& page, const View& view, const Game& game, const Player& 
         hud_draw_shoulder_weapon_status(page, shoulder_weapon_name(game.cycle),
                                         marine.gear.shoulder_charge, marine.gear.shoulder_time > 0,
                                         game.clock);
+    draw_maps(page, view, game);
     if (game.players.size() > 1) hud_draw_squad_panel(page, game.players, game.local_index);
     if (const auto& bar = game.hud.boss_bar)
         hud_draw_boss_bar(page, bar->name, bar->target, bar->shown, std::min(2 * bar->hold, 1.0f));
@@ -89,7 +99,7 @@ void draw_between_sectors(Canvas& page, View& view, const Game& game) {
                .waiting = (ready.ready_mask >> (game.local_id & 7) & 1) != 0});
 }
 
-void draw_play(Canvas& page, const View& view, const Game& game) {
+void draw_play(Canvas& page, View& view, const Game& game) {
     const Player* marine = local_marine(game);
     // Another camera than the marine's eyes has the picture for itself.
     if (const auto& other = view.camera_override) {
@@ -101,7 +111,8 @@ void draw_play(Canvas& page, const View& view, const Game& game) {
     }
     const bool is_connected = game.predict.has_state;
     if (is_connected && marine) draw_fight(page, view, game, *marine);
-    hud_draw_message(page, is_connected ? game.hud.text : "CONNECTING TO HOST...");
+    const bool still_asks = !is_connected && game.hud.text.empty();
+    hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text);
     if (const Banner& banner = game.hud.banner; banner.time > 0)
         hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
     draw_fates(page, view, game, marine);

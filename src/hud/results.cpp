@@ -61,9 +61,6 @@ constexpr uint32_t GOLD = 0xE8C060;
 constexpr uint32_t BRIGHT = 0xE8E0D0;
 constexpr uint32_t SHADOW = 0x040302;
 constexpr uint32_t RULE = 0x504438;
-constexpr float FIRST_ROW = 0.9f;  // seconds until it comes, like the next ones
-constexpr float ROW_PACE = 0.4f;
-constexpr float AWARD_PACE = 0.55f;
 constexpr int ROWS_TOP = 26;  // below the top of the table
 constexpr int AWARD_HEIGHT = 22;
 
@@ -118,19 +115,23 @@ void row_draw(const TableBrush& table, const ResultsRow& row, int y, float age) 
     columns_draw(brush, *row.second, y + 7, 0x807468, 0x807468);
 }
 
-void awards_draw(const TableBrush& table, std::span<const AwardLine> awards, int top, float time) {
+void awards_draw(const TableBrush& table, const ResultsTable& results, int top, float time) {
+    const std::span<const AwardLine> awards = results.awards;
+    const auto since = [&](int award) {
+        return time - results_award_time(results.rows.size(), size_t(award));
+    };
     const ScoreTableLayout& layout = table.layout;
     const int count = int(awards.size()), most = std::min(count, layout.awards_a_line);
-    if (count == 0 || time < 0) return;
+    if (count == 0 || since(0) < 0) return;
     table.faded(0.5f).bar(4, top + 1, layout.width - 4, top + 2, RULE);
-    for (int i = 0; i < count && time >= AWARD_PACE * float(i); ++i) {
+    for (int i = 0; i < count && since(i) >= 0; ++i) {
         const int line = i / most, place = i % most;
         const int in_line = std::min(most, count - most * line);
         const int middle = table.left + layout.award / 2 + layout.award * place +
                            (layout.width - layout.award * in_line) / 2;
         const int y = top + AWARD_HEIGHT * line + 6;
         const AwardLine& award = awards[size_t(i)];
-        const TableBrush brush = table.faded(clamp((time - AWARD_PACE * float(i)) / 0.15f, 0, 1));
+        const TableBrush brush = table.faded(clamp(since(i) / 0.15f, 0, 1));
         if (brush.opacity <= 0) continue;
         brush.text_about(middle, y, award.title, 0xC86040);
         brush.text_about(middle, y + 7, award.name, MARINE_COLOURS[award.id & 3]);
@@ -223,13 +224,12 @@ void hud_draw_score_table(Canvas& canvas, const ResultsTable& table, const Score
     brush.faded(0.5f).bar(4, top + 22, width - 4, top + 23, RULE);
 
     int y = top + ROWS_TOP;
-    float start = FIRST_ROW;
-    for (const ResultsRow& row : table.rows) {
-        if (time >= start) row_draw(brush, row, y, time - start);
-        start += ROW_PACE;
+    for (size_t i = 0; i < table.rows.size(); ++i) {
+        const float start = results_row_time(i);
+        if (time >= start) row_draw(brush, table.rows[i], y, time - start);
         y += layout.row;
     }
-    awards_draw(brush, table.awards, y, time - start - 0.2f);
+    awards_draw(brush, table, y, time);
 }
 
 void hud_draw_crown(Canvas& canvas, int x, int y, uint32_t colour) {

@@ -44,6 +44,15 @@ struct ResultsTable {
     std::vector<AwardLine> awards{};
 };
 
+// When each line of the table comes, in seconds since it began to fill: first the marines, then the
+// distinctions. Each is heard as it comes.
+constexpr float results_row_time(size_t row) {
+    return 0.9f + 0.4f * float(row);
+}
+constexpr float results_award_time(size_t rows, size_t award) {
+    return results_row_time(rows) + 0.2f + 0.55f * float(award);
+}
+
 // Whose results, among which names.
 struct ResultsCrew {
     std::span<const uint8_t> ids{};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "base/bytes.h"
 #include "enemies/squad.h"
@@ -22,6 +23,13 @@ constexpr uint8_t LAST_FORM = 6;  // of a machine
 template <class Kind>
 void hold(Kind& value, Kind last) {
     if (value > last) value = Kind{};
+}
+
+// What no marine ever reaches is as wrong as what is no number: the game could not go on with it.
+void measure(auto& bytes, auto& value) {
+    constexpr float BEYOND_ALL = 1e6f;
+    bytes.float32(value);
+    bytes.expect(std::abs(value) < BEYOND_ALL);
 }
 
 void direction(auto& bytes, auto& value) {
@@ -52,15 +60,15 @@ void marine_bytes(Bytes& bytes, auto& marine) {
                 arrives_slowly, is_down);
     bytes.scaled8_up(marine.hover_left, 100);
     bytes.int32(marine.input_seq);
-    bytes.float32(marine.velocity.x);
-    bytes.float32(marine.velocity.y);
-    bytes.float32(marine.velocity.z);
-    bytes.float32(marine.jump_buffer);
-    bytes.float32(marine.pos.x);
-    bytes.float32(marine.pos.y);
-    bytes.float32(marine.pos.z);
-    bytes.float32(marine.yaw);
-    bytes.float32(marine.pitch);
+    measure(bytes, marine.velocity.x);
+    measure(bytes, marine.velocity.y);
+    measure(bytes, marine.velocity.z);
+    measure(bytes, marine.jump_buffer);
+    measure(bytes, marine.pos.x);
+    measure(bytes, marine.pos.y);
+    measure(bytes, marine.pos.z);
+    measure(bytes, marine.yaw);
+    measure(bytes, marine.pitch);
     bytes.uint16(marine.health);
     bytes.uint16(marine.armour);
     static_assert(WEAPONS <= 16, "a weapon travels in 4 bits");
@@ -77,11 +85,11 @@ void marine_bytes(Bytes& bytes, auto& marine) {
     bytes.scaled8(wait, 40);
     if (is_pulled) {
         bytes.uint8(pull.machine);
-        bytes.float32(pull.target.x);
-        bytes.float32(pull.target.z);
-        bytes.float32(pull.stop);
-        bytes.float32(pull.speed);
-        bytes.float32(pull.left);
+        measure(bytes, pull.target.x);
+        measure(bytes, pull.target.z);
+        measure(bytes, pull.stop);
+        measure(bytes, pull.speed);
+        measure(bytes, pull.left);
     }
     float bleed_out = std::max(marine.bleed_out, 0.1f);  // whoever is down stays down
     if (is_down) {

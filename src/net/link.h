@@ -39,7 +39,7 @@ public:
     virtual std::vector<PeerAddr> take_closed() { return {}; }
     virtual void close(const PeerAddr&) {}
 
-    // Snapshots must not follow each other too fast.
+    // Snapshots and inputs must not follow each other too fast.
     virtual bool paced() const { return false; }
 
     // Round trip in milliseconds.
@@ -48,6 +48,9 @@ public:
     // For the status line; often empty.
     virtual std::string status(const PeerAddr&) const { return {}; }
 };
+
+constexpr int MOST_DATAGRAMS = 4096;  // taken from a link in one frame; the rest waits
+constexpr double LINK_PACE = 0.014;   // seconds between two sends to a peer of a paced link
 
 // Port 0 takes any free one. `port` of the result tells which.
 struct BoundLink {

@@ -15,8 +15,11 @@
 #include "net/net_marines.h"
 #include "net/net_snapshots.h"
 #include "net/predict.h"
+#include "platform/system.h"
 
 namespace {
+
+constexpr float UNTIL_FURTHER_NOTICE = 1e6f;  // seconds
 
 // --- The host ---
 
@@ -62,11 +65,22 @@ void host_left_show(Net& net, const NetClient& client, Game& game) {
     game_set_hud_text(game, "HOST LEFT THE GAME", 4);
 }
 
+void refusal_show(const HostNotice& notice, Game& game) {
+    const std::string_view text =
+        notice.code == NoticeCode::no_seat ? "THE GAME IS FULL" : "THE HOST PLAYS ANOTHER VERSION";
+    console_line(text);
+    game_set_hud_text(game, text, UNTIL_FURTHER_NOTICE);
+}
+
 void client_tick(Net& net, NetClient& client, Game& game, Instant now, float seconds) {
+    const bool was_refused = client.notice.has_value();
     auto snapshot = client_receive(client, now);
+    if (client.notice && !was_refused && !net.session) refusal_show(*client.notice, game);
     if (client.welcomed) seat_take(game, client.seat);
     if (snapshot) snapshot_take(net, game, std::move(*snapshot), seconds);
     game.predict.host_lost = client.host_gone && !client.welcomed;
+    // When the host answers again it may play another game, in which nothing is broken yet.
+    if (game.predict.host_lost && !net.session) game.predict.level_from_snapshot = false;
     host_left_show(net, client, game);
 }
 

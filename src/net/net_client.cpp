@@ -9,12 +9,10 @@
 
 namespace {
 
-constexpr int MOST_DATAGRAMS = 4096;  // in one frame
 constexpr size_t MOST_VOICES = 32;
 constexpr double LONGEST_SILENCE = 12;  // seconds, like all below
 constexpr double LONGEST_FRAME = 0.5;   // after a longer one the silence was not the host's
 constexpr double JOIN_INTERVAL = 0.3;
-constexpr double PACE = 0.014;
 constexpr double REPEAT_INTERVAL = 0.05;  // of inputs that are all sent
 constexpr size_t LEAST_INPUTS = 8;        // in a datagram, in case that others get lost
 constexpr size_t MOST_INPUTS = 32;
@@ -96,7 +94,7 @@ bool inputs_wait(const NetClient& client, const PlayerInput& newest, Instant now
     if (!client.inputs_sent_at) return false;
     const double age = seconds_between(*client.inputs_sent_at, now);
     const bool are_sent = newest.sequence != 0 && newest.sequence == client.input_sequence;
-    return (client.link->paced() && age < PACE) || (are_sent && age < REPEAT_INTERVAL);
+    return (client.link->paced() && age < LINK_PACE) || (are_sent && age < REPEAT_INTERVAL);
 }
 
 }  // namespace

@@ -5,20 +5,17 @@
 #include <string_view>
 #include <utility>
 
-#include "base/bytes.h"
 #include "base/hashes.h"
+#include "game/fog_chunks.h"
 
 namespace {
 
-constexpr size_t CHUNK_CELLS = 2048;
 constexpr double INTERVAL = 0.1;        // between two chunks
 constexpr double CHUNK_INTERVAL = 2.0;  // between two versions of the same one
 
-enum class FogMode : uint8_t { runs, bits };
-
 std::span<const uint8_t> chunk_cells(const Fog& fog, size_t chunk) {
-    const auto rest = std::span(fog.explored).subspan(chunk * CHUNK_CELLS);
-    return rest.first(std::min(rest.size(), CHUNK_CELLS));
+    const auto rest = std::span(fog.explored).subspan(chunk * FOG_CHUNK_CELLS);
+    return rest.first(std::min(rest.size(), FOG_CHUNK_CELLS));
 }
 
 // Never 0 when a cell is explored.
@@ -27,48 +24,19 @@ uint64_t chunk_hash(std::span<const uint8_t> cells) {
     return fnv_64({reinterpret_cast<const char*>(cells.data()), cells.size()}) | 1;
 }
 
-// Lengths of stretches that are unexplored and explored in turn.
-std::vector<uint8_t> runs_body(std::span<const uint8_t> cells) {
-    std::vector<uint8_t> body;
-    Writer bytes(body);
-    uint32_t length = 0;
-    bool explored = false;
-    for (const uint8_t cell : cells) {
-        if (bool(cell) != explored) {
-            bytes.varint(std::exchange(length, 0));
-            explored = !explored;
-        }
-        ++length;
-    }
-    bytes.varint(length);
-    return body;
-}
-
-std::vector<uint8_t> bits_body(std::span<const uint8_t> cells) {
-    std::vector<uint8_t> body((cells.size() + 7) / 8);
-    for (size_t i = 0; i < cells.size(); ++i)
-        if (cells[i]) body[i / 8] |= uint8_t(1 << i % 8);
-    return body;
-}
-
-std::vector<uint8_t> chunk_bytes(const Game& game, size_t chunk) {
-    const auto cells = chunk_cells(game.fog, chunk);
-    const auto runs = runs_body(cells);
-    const auto bits = bits_body(cells);
-    const bool takes_runs = runs.size() < bits.size();
-    std::vector<uint8_t> out;
-    Writer bytes(out);
-    bytes.uint32(game.level.index);
-    bytes.uint16(game.fog.width);
-    bytes.uint16(game.fog.height);
-    bytes.uint8(chunk);
-    bytes.uint8(takes_runs ? FogMode::runs : FogMode::bits);
-    bytes.rest(takes_runs ? runs : bits);
-    return out;
+std::vector<uint8_t> chunk_bytes(const Game& game, size_t number) {
+    const auto cells = chunk_cells(game.fog, number);
+    return fog_chunk_write({
+        .sector = game.level.index,
+        .width = uint16_t(game.fog.width),
+        .height = uint16_t(game.fog.height),
+        .number = uint8_t(number),
+        .explored = {cells.begin(), cells.end()}
+    });
 }
 
 void sync_follow(FogSync& sync, const Game& game, double clock) {
-    const size_t count = (game.fog.explored.size() + CHUNK_CELLS - 1) / CHUNK_CELLS;
+    const size_t count = (game.fog.explored.size() + FOG_CHUNK_CELLS - 1) / FOG_CHUNK_CELLS;
     if (std::exchange(sync.map, game.visit.map) != game.visit.map || sync.chunks.size() != count) {
         sync.chunks.assign(count, {});
         sync.next = 0;

@@ -10,8 +10,7 @@
 
 namespace {
 
-constexpr int MOST_DATAGRAMS = 4096;  // of a link in one frame
-constexpr int MOST_REFUSALS = 16;     // answered in one frame; who asks again gets one later
+constexpr int MOST_REFUSALS = 16;  // answered in one frame; who asks again gets one later
 constexpr size_t MOST_INPUTS = 60;
 constexpr size_t MOST_VOICES = 32;
 constexpr size_t LONGEST_VOICE = 328;

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr double PACE = 0.014;  // seconds between two snapshots of a paced link
 constexpr double SCORES_INTERVAL = 1;
 constexpr double NEW_SCORES_INTERVAL = 0.25;
 constexpr size_t MOST_MACHINES = 64;
@@ -22,7 +21,7 @@ double seconds_since(const std::optional<Instant>& instant, Instant now) {
 // Repeated once more, and for the last time when no link can have left out both.
 bool is_repeated(std::optional<Instant>& since, Instant now) {
     if (!since) return false;
-    if (seconds_since(since, now) >= PACE) since.reset();
+    if (seconds_since(since, now) >= LINK_PACE) since.reset();
     return true;
 }
 
@@ -67,7 +66,7 @@ void machines_choose(Snapshot& snapshot) {
 }
 
 bool is_paced_out(const NetHost& host, const Peer& peer, Instant now) {
-    return host.links[peer.link]->paced() && seconds_since(peer.snapshot_at, now) < PACE;
+    return host.links[peer.link]->paced() && seconds_since(peer.snapshot_at, now) < LINK_PACE;
 }
 
 }  // namespace

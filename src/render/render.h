@@ -26,7 +26,7 @@
 // What a weak card can do without.
 struct Knobs {
     size_t lamp_faces = 40;     // windows of lamps whose shadows are drawn anew in a frame
-    uint32_t sun_divisor = 1;   // the sun's shadows are drawn in every n-th frame
+    uint32_t sun_divisor = 1;   // the sun's shadows are new in every n-th frame
     uint32_t relief_steps = 0;  // 0 for all
     size_t moving_shadows = 2;  // lights that throw shadows besides lamps and the torch
     bool lamp_shadows = true;
@@ -39,15 +39,22 @@ constexpr Knobs KNOBS_FULL{};
 constexpr Knobs KNOBS_LIGHT{.lamp_faces = 12, .sun_divisor = 2, .simple_lamp_shadows = true};
 // For a processor that draws for want of a card.
 constexpr Knobs KNOBS_SOFTWARE{
-    .lamp_faces = 3, .sun_divisor = 8, .moving_shadows = 0, .simple_lamp_shadows = true};
+    .lamp_faces = 3, .sun_divisor = SUN_PARTS, .moving_shadows = 0, .simple_lamp_shadows = true};
 // The same with fewer, larger pixels.
 constexpr Knobs KNOBS_SOFTWARE_LIGHT{
-    .lamp_faces = 2, .sun_divisor = 8, .moving_shadows = 0, .simple_lamp_shadows = true};
+    .lamp_faces = 2, .sun_divisor = SUN_PARTS, .moving_shadows = 0, .simple_lamp_shadows = true};
 
+// The sun's shadows around the eye. A card draws them whole, some only in every n-th frame. A
+// processor draws a part of them in each frame, into a second map that then takes the place of the
+// first.
 struct SunCaster {
-    Mat4 matrix{};
-    bool valid = false;
-    uint32_t age = 0;  // frames
+    Mat4 matrix{};        // of the map that is shown
+    Mat4 next{};          // of the one that is drawn
+    uint32_t shown = 0;   // which of the two maps
+    uint32_t drawn = 0;   // same
+    uint32_t age = 0;     // frames since a map was complete
+    uint32_t sector = 0;  // whose shadows are shown, 0 none
+    Vec3 eye{};           // when the map that is drawn was begun
 };
 
 struct Renderer {

@@ -119,13 +119,34 @@ void uniform_fill(Renderer& renderer, const Frame& frame) {
     renderer.drawing.graded = needs_grade(out);
 }
 
-// The sun's shadows may be older than the picture where the card is weak.
+// A map that is drawn part by part lies around the place where the eye will be when it is shown, if
+// it goes on as before.
+Vec3 eye_ahead(const SunCaster& sun, Vec3 eye) {
+    const Vec3 way = eye - sun.eye;
+    return length(way) < 250 ? eye + 1.5f * way : eye;
+}
+
 void sun_update(Renderer& renderer, const Frame& frame) {
     SunCaster& sun = renderer.sun;
-    renderer.drawing.sun_is_new = !sun.valid || ++sun.age >= renderer.knobs.sun_divisor;
-    if (!renderer.drawing.sun_is_new) return;
-    sun = {.matrix = sun_caster_matrix(frame.view.eye, sky_row(frame.sector).sun_dir),
-           .valid = frame.sector.outdoor};
+    const Vec3 eye = frame.view.eye;
+    const bool is_new = sun.sector != frame.sector.number;
+    const bool in_parts = renderer.card.software && !is_new;
+    ++sun.age;
+    const bool complete = is_new || sun.age >= renderer.knobs.sun_divisor;
+    const bool begins = in_parts ? sun.age == 1 : complete;
+    if (begins) {
+        sun.next =
+            sun_caster_matrix(in_parts ? eye_ahead(sun, eye) : eye, sky_row(frame.sector).sun_dir);
+        if (in_parts) sun.drawn = 1 - sun.shown;
+        sun.eye = eye;
+    }
+    renderer.drawing.sun =
+        in_parts ? SunParts(sun.age - 1, sun.age) : SunParts(0, complete ? SUN_PARTS : 0);
+    if (!complete) return;
+    sun.matrix = sun.next;
+    sun.shown = sun.drawn;
+    sun.age = 0;
+    sun.sector = frame.sector.number;
 }
 
 // --- To the card ---

@@ -44,12 +44,19 @@ struct FrameUniform {
 };
 static_assert(sizeof(FrameUniform) == 544);
 
+// Of the parts into which the sun's shadows are divided, those that this frame draws.
+constexpr uint32_t SUN_PARTS = 8;
+struct SunParts {
+    uint32_t first = 0;
+    uint32_t end = 0;
+};
+
 // What the card is told besides the lists of a frame.
 struct Drawing {
     FrameUniform uniform{};
     ShadowFaces shadows{};
-    bool sun_is_new = false;  // its shadows have to be drawn again
-    bool graded = false;      // the picture is drawn over once more
+    SunParts sun{};
+    bool graded = false;  // the picture is drawn over once more
 };
 
 // Works out the uniform and the shadows of the frame, and sends all of it to the card.

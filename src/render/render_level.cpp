@@ -142,7 +142,7 @@ void textures_make(LevelGpu& out, const RenderDevice& card,
     out.icons = gpu_texture_create_with_mips(card, ICON_SIDE, ICON_SIDE, icons);
 }
 
-gpu::BindGroup group_make(const Renderer& renderer, const LevelGpu& level) {
+gpu::BindGroup group_make(const Renderer& renderer, const LevelGpu& level, const Picture& sun_map) {
     const RenderResources& fixed = renderer.resources;
     return gpu::device_create_bind_group(
         renderer.card.device,
@@ -153,7 +153,7 @@ gpu::BindGroup group_make(const Renderer& renderer, const LevelGpu& level) {
                         {.binding = 2, .buffer = level.cell_lights},
                         {.binding = 3, .texture_view = level.shadow_atlas.view},
                         {.binding = 4, .sampler = fixed.shadow_sampler},
-                        {.binding = 5, .texture_view = fixed.sun_map.view},
+                        {.binding = 5, .texture_view = sun_map.view},
                         {.binding = 6, .texture_view = level.probes.view},
                         {.binding = 7, .sampler = fixed.smooth_sampler},
                         {.binding = 8, .sampler = fixed.pixel_sampler},
@@ -166,6 +166,11 @@ gpu::BindGroup group_make(const Renderer& renderer, const LevelGpu& level) {
                         {.binding = 15, .buffer = fixed.bones},
                         {.binding = 18, .buffer = level.moving_lights}}
     });
+}
+
+void groups_make(LevelGpu& out, const Renderer& renderer) {
+    for (size_t i = 0; i < out.groups.size(); ++i)
+        out.groups[i] = group_make(renderer, out, renderer.resources.sun_maps[i]);
 }
 
 void lights_make(LevelGpu& out, const RenderDevice& card, const SectorScene& sector) {
@@ -216,7 +221,7 @@ LevelGpu level_gpu_make(const Renderer& renderer, const SectorScene& sector) {
     textures_make(out, card, sector.surfaces);
     out.probes = probes_texture(
         card, {uint32_t(sector.identity.width), uint32_t(sector.identity.height), 6});
-    out.group = group_make(renderer, out);
+    groups_make(out, renderer);
     return out;
 }
 
@@ -243,7 +248,7 @@ LevelGpu level_gpu_bare(const Renderer& renderer) {
     for (Picture* const picture : {&out.walls, &out.wall_relief, &out.icons})
         *picture = gpu_texture_layers_make(card.device, 1, 1, 1, 1);
     out.probes = probes_texture(card, {1, 1, 1});
-    out.group = group_make(renderer, out);
+    groups_make(out, renderer);
     return out;
 }
 

@@ -46,7 +46,8 @@ struct LevelGpu {
     std::vector<std::array<DrawRun, 6>> casters{};  // by lamp and window: which indices shade it
     gpu::Held<gpu::Buffer> caster_indices{};        // of vertices of the station
 
-    gpu::Held<gpu::BindGroup> group{};  // everything that the scene's shaders read
+    // Everything that the scene's shaders read, with the one or the other map of the sun's shadows.
+    std::array<gpu::Held<gpu::BindGroup>, 2> groups{};
 };
 
 // The largest tiles with which the windows of all lamps, and of a few lights that move, fit.

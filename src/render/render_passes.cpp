@@ -18,6 +18,10 @@ void group_set(gpu::RenderPassEncoder pass, uint32_t number, gpu::BindGroup grou
     gpu::pass_set_bind_group(pass, number, group, 0, nullptr);
 }
 
+void scene_group_set(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+    group_set(pass, 0, renderer.level->groups[renderer.sun.shown]);
+}
+
 void vertices_draw(gpu::RenderPassEncoder pass, size_t first, size_t end) {
     if (first < end) gpu::pass_draw(pass, uint32_t(end - first), 1, uint32_t(first), 0);
 }
@@ -112,7 +116,7 @@ gpu::RenderPassEncoder surfaces_begin(Renderer& renderer, gpu::CommandEncoder en
 
 void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const gpu::Held<gpu::RenderPassEncoder> pass = surfaces_begin(renderer, encoder);
-    group_set(pass, 0, renderer.level->group);
+    scene_group_set(renderer, pass);
     surfaces_draw(renderer, pass, frame);
     gpu::pass_end(pass);
 }
@@ -150,7 +154,7 @@ void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& fr
     const bool light_follows = renderer.pipelines.light_follows;
     if (light_follows) surfaces_pass(renderer, encoder, frame);
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
-    group_set(pass, 0, renderer.level->group);
+    scene_group_set(renderer, pass);
     if (light_follows) {
         light_draw(renderer, pass);
     } else {
@@ -181,7 +185,7 @@ gpu::RenderPassEncoder picture_begin(Renderer& renderer, gpu::CommandEncoder enc
 void grade_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
     const gpu::Held<gpu::RenderPassEncoder> pass =
         picture_begin(renderer, encoder, renderer.targets.graded.view, GpuPass::grade);
-    group_set(pass, 0, renderer.level->group);
+    scene_group_set(renderer, pass);
     group_set(pass, 1, renderer.targets.grade_group);
     screen_draw(pass, renderer.pipelines[Pipeline::grade]);
     gpu::pass_end(pass);
@@ -239,7 +243,7 @@ void rehearsal_prepare(const Renderer& renderer, gpu::RenderPassEncoder pass) {
 
 void surfaces_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
     const gpu::Held<gpu::RenderPassEncoder> pass = surfaces_begin(renderer, encoder);
-    group_set(pass, 0, renderer.level->group);
+    scene_group_set(renderer, pass);
     rehearsal_prepare(renderer, pass);
     depths_set(renderer, pass, 0, 0.5f);
     for (const Pipeline which : {Pipeline::world, Pipeline::model})
@@ -249,7 +253,7 @@ void surfaces_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
 
 void scene_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
-    group_set(pass, 0, renderer.level->group);
+    scene_group_set(renderer, pass);
     rehearsal_prepare(renderer, pass);
     light_draw(renderer, pass);
     for (const Pipeline which : {Pipeline::sky, Pipeline::icon, Pipeline::glow})

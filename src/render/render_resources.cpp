@@ -11,6 +11,7 @@ using gpu::TextureFormat;
 using gpu::TextureUsage;
 
 constexpr uint32_t SUN_MAP_SIDE = 2048;
+constexpr TextureFormat SHADOW_FORMAT = TextureFormat::depth16unorm;
 
 Picture lookup_make(gpu::Device device) {
     Picture cube;
@@ -72,8 +73,9 @@ RenderResources render_resources_make(const RenderDevice& card, const RenderPipe
     shadow_groups_make(card.device, pipelines, out);
     out.lookup = lookup_make(card.device);
     out.lookup_dark = lookup_make(card.device);
-    out.sun_map =
-        gpu_target_make(card.device, SUN_MAP_SIDE, SUN_MAP_SIDE, TextureFormat::depth16unorm);
+    const uint32_t spare = card.software ? SUN_MAP_SIDE : 1;  // cards make do with one
+    out.sun_maps = {gpu_target_make(card.device, SUN_MAP_SIDE, SUN_MAP_SIDE, SHADOW_FORMAT),
+                    gpu_target_make(card.device, spare, spare, SHADOW_FORMAT)};
     out.shadow_sampler =
         sampler_make(card.device, gpu::FilterMode::linear, gpu::MipmapFilterMode::nearest,
                      gpu::CompareFunction::less_equal);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <expected>
@@ -47,7 +48,7 @@ struct RenderResources {
     Picture lookup{};
     Picture lookup_dark{};
 
-    Picture sun_map{};
+    std::array<Picture, 2> sun_maps{};
     Picture skins{};        // a layer a rig
     Picture skin_relief{};  // same
     std::vector<bool> skins_painted{};

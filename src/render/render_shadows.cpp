@@ -121,21 +121,51 @@ void lamps_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& fr
 
 // --- The sun ---
 
+// The first parts are the station. What moves comes last, so that it is shown while it is new.
+constexpr uint32_t STATION_PARTS = 5;
+
+// Of all triangles of the runs together those of some parts of the station.
+std::vector<DrawRun> runs_of_parts(std::span<const DrawRun> runs, const SunParts& parts) {
+    uint32_t triangles = 0;
+    for (const DrawRun& run : runs) triangles += (run.end - run.first) / 3;
+    const auto corner = [triangles](uint32_t part) {
+        return 3 * (triangles * std::min(part, STATION_PARTS) / STATION_PARTS);
+    };
+    std::vector<DrawRun> out;
+    uint32_t before = 0;  // corners of the runs so far
+    for (const DrawRun& run : runs) {
+        const uint32_t end = before + run.end - run.first;
+        const uint32_t low = std::max(corner(parts.first), before);
+        const uint32_t high = std::min(corner(parts.end), end);
+        if (low < high) out.push_back({run.first + low - before, run.first + high - before});
+        before = end;
+    }
+    return out;
+}
+
+// Each mesh belongs to one part: no model is forgotten when the list changes from frame to frame.
+bool is_in_parts(const MeshKey& mesh, const SunParts& parts) {
+    const uint32_t part = STATION_PARTS + uint32_t(mesh.index) % (SUN_PARTS - STATION_PARTS);
+    return part >= parts.first && part < parts.end;
+}
+
 void sun_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const LevelGpu& level = *renderer.level;
-    const gpu::Held<gpu::RenderPassEncoder> pass = shadow_begin(
-        renderer, encoder, renderer.resources.sun_map.view, gpu::LoadOp::clear, GpuPass::sun);
+    const SunCaster& sun = renderer.sun;
+    const SunParts& parts = renderer.drawing.sun;
+    const gpu::Held<gpu::RenderPassEncoder> pass =
+        shadow_begin(renderer, encoder, renderer.resources.sun_maps[sun.drawn].view,
+                     parts.first == 0 ? gpu::LoadOp::clear : gpu::LoadOp::load, GpuPass::sun);
     caster_set(renderer, pass, renderer.drawing.shadows.faces.size());
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::world_shadow]);
     gpu::pass_set_vertex_buffer(pass, 0, level.vertices, 0, gpu::WHOLE_SIZE);
-    runs_draw(level, pass,
-              scene_cull_cell_ranges(renderer.sun.matrix, frame.sector.mesh.cells,
-                                     frame.sector.sight.boxes));
+    const std::vector<DrawRun> runs =
+        scene_cull_cell_ranges(sun.next, frame.sector.mesh.cells, frame.sector.sight.boxes);
+    runs_draw(level, pass, runs_of_parts(runs, parts));
     gpu::pass_set_pipeline(pass, renderer.pipelines[Pipeline::model_shadow]);
     for (const DrawItem& item : frame.models.draws) {
-        const bool is_near =
-            !scene_ball_is_outside(renderer.sun.matrix, item.centre, 1.6f * item.radius + 8);
-        if (item.radius > 0 && is_near)
+        if (item.radius <= 0 || !is_in_parts(item.mesh, parts)) continue;
+        if (!scene_ball_is_outside(sun.next, item.centre, 1.6f * item.radius + 8))
             mesh_shadow_draw(renderer.meshes, renderer.resources.model_vertices, pass, item);
     }
     gpu::pass_end(pass);
@@ -151,7 +181,7 @@ void render_shadows_prepare(Renderer& renderer, const Frame& frame) {
         casters.push_back(
             {shadow_face_matrix(light.pos, light.radius, face.side, renderer.level->tile)});
     }
-    casters.push_back({renderer.sun.matrix});
+    casters.push_back({renderer.sun.next});
     gpu::queue_write_buffer(renderer.card.queue, renderer.resources.casters, 0, casters.data(),
                             casters.size() * sizeof(Caster));
 }
@@ -171,6 +201,7 @@ void render_shadows_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
 void render_shadows_draw(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const Drawing& drawing = renderer.drawing;
     if (!drawing.shadows.faces.empty()) lamps_pass(renderer, encoder, frame);
-    const bool sun = drawing.uniform.sun_on > 0 && renderer.knobs.sun_shadow && drawing.sun_is_new;
+    const bool sun = drawing.uniform.sun_on > 0 && renderer.knobs.sun_shadow &&
+                     drawing.sun.first < drawing.sun.end;
     if (sun) sun_pass(renderer, encoder, frame);
 }

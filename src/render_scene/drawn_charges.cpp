@@ -11,13 +11,19 @@
 
 namespace {
 
-// How far the wind-up has come, 0 to 1, and where the light gathers.
 struct Charge {
     const Machine& machine;
-    Vec3 place{};
-    float power = 0;
+    Vec3 place{};     // where the light gathers
+    float power = 0;  // how far the wind-up has come, 0 to 1
     float clock = 0;
 };
+
+// What turns or jumps ever faster: its phase after `start` steps a second at first and `more` of
+// them at the end. A rate that changes must not be multiplied by the clock: late in a game the
+// phase would leap from picture to picture.
+float growing_phase(const Charge& charge, float start, float more) {
+    return (start + more / 2 * charge.power) * charge.machine.state_time;
+}
 
 void charge_glow(SpriteBuilder& out, Vec3 place, float size, Vec3 colour, float strength) {
     glow_push(out, place, size, colour, strength, MARK_FULL);
@@ -71,7 +77,7 @@ void arc_push(SpriteBuilder& out, const Charge& charge, uint64_t hash) {
 void arcs_push(SpriteBuilder& out, const Charge& charge) {
     const float c = charge.power;
     charge_glow(out, charge.place, 12 * c + 5, {0.45f, 0.8f, 1}, 0.35f + 0.9f * c);
-    const auto step = truncate_to<uint64_t>((26 * c + 14) * charge.clock);
+    const auto step = truncate_to<uint64_t>(growing_phase(charge, 14, 26));
     const auto arcs = truncate_to<uint64_t>(6 * c) + 3;
     for (uint64_t arc = 0; arc < arcs; ++arc)
         arc_push(out, charge, stable_hash(charge.machine.id, step, arc));
@@ -81,7 +87,7 @@ void arcs_push(SpriteBuilder& out, const Charge& charge) {
 void sparks_push(SpriteBuilder& out, const Charge& charge) {
     const float c = charge.power;
     for (const float start : {0.0f, 2.094f, 4.188f}) {
-        const float turn = (40 * c + 8) * charge.clock + start;
+        const float turn = growing_phase(charge, 8, 40) + start;
         const Vec3 off{4 * c * std::cos(turn), 4 * c * std::sin(turn), 2 * std::cos(turn)};
         charge_glow(out, charge.place + off, 2 * c + 2, {1, 0.8f, 0.4f}, 0.6f * c);
     }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "enemies/parts.h"
 #include "game/event_kinds.h"
 #include "render_scene/sprites_build.h"
 
@@ -39,4 +40,12 @@ void event_push(SpritePass& pass, const GameEvent& event) {
 
 void drawn_events(SpritePass& pass) {
     for (const GameEvent& event : pass.game.events) event_push(pass, event);
+}
+
+void drawn_hits(SpritePass& pass) {
+    for (const MachineHitMark& hit : pass.game.machine_hits) {
+        const float left = 1 - hit.age / HIT_MARK_LIFE;
+        glow_push(pass.out, hit.point, left * (14 + 26 * hit.strength), {1, 0.85f, 0.5f}, 3 * left,
+                  MARK_FULL);
+    }
 }

@@ -48,7 +48,7 @@ void pool_push(SpritePass& pass, const BurningPool& pool, uint64_t number) {
     const PoolLook& look = pool.kind == MachineKind::serpent ? FIRE : ACID;
     const float growth = burning_pool_strength(pool);
     const float radius = burning_pool_radius(pool);
-    const float seed = std::fmod(0.31f * pool.pos.x + 0.17f * pool.pos.z, 50.0f);
+    const float seed = remainder_of(0.31f * pool.pos.x + 0.17f * pool.pos.z, 50.0f);
     flat_push(pass.out.smoke, raised(pool.pos, 0.8f), 1.1f * radius, lit(look.smoke, 0.9f * growth),
               sprite_kind(SpriteShape::puff, MARK_NONE, truncate_to<uint32_t>(seed)));
     flat_push(pass.out.glows, raised(pool.pos, 1.4f), 1.25f * radius,

@@ -37,6 +37,12 @@ SpriteKind ring_kind(const Projectile& shell, float radius) {
     return sprite_kind(SpriteShape::target, MARK_DRAWN, raster << 16 | seed << 1);
 }
 
+// It blinks faster the nearer the shell is, at 9 to 25 radians a second. The closeness itself grows
+// evenly with time, so this is that rate summed up.
+float blink_phase(const Projectile& shell, float near) {
+    return 9 * shell.age + 16 * SKY_SHOT_WARNING * near * near / 2;
+}
+
 void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& ring) {
     constexpr float LIFT = 0.7f;
     const Level& level = pass.game.level;
@@ -47,7 +53,7 @@ void warning_push(SpritePass& pass, const Projectile& shell, const LandingRing& 
                        ring_kind(shell, ring.radius),
                        view_depth(pass.out.view, centre) + ring.radius);
 
-    const float blink = 0.7f + 0.3f * std::sin((16 * near + 9) * pass.game.clock);
+    const float blink = 0.7f + 0.3f * std::sin(blink_phase(shell, near));
     const float size = 1.25f * ring.radius;
     sprite_quad_push(pass.out.glows, at_height(shell.pos, floor + 1.3f), {size, 0, 0}, {0, 0, size},
                      lit(ring.colour, (0.25f + 0.45f * near) * blink),

@@ -61,16 +61,15 @@ Vec2 turned(Vec2 way, float yaw) {
 
 void feet_dust(DustPass& pass, const Machine& machine, std::span<const FootfallState::Foot> feet,
                const MachineDrawEntry& pose, bool is_new, FootfallState::Walker& walker) {
-    const float floor = level_floor_at(pass.game.level, ground(machine.pos));
-    const float above = std::max(machine.pos.y - floor, 0.0f);
     const float size = dust_size(machine);
     for (size_t i = 0; i < feet.size(); ++i) {
         const Vec3 sole = bone_point(pose.bones[feet[i].part], feet[i].sole);
-        const float height = above + sole.y - feet[i].sole.y;
+        const Vec2 place = ground(machine.pos) + turned(ground(sole), pose.yaw);
+        const float height =
+            machine.pos.y + sole.y - feet[i].sole.y - level_floor_at(pass.game.level, place);
         const bool was_down = walker.down[i];
         walker.down[i] = height < (was_down ? 2.09f : 1.1f) * std::sqrt(size);
-        if (walker.down[i] && !was_down && !is_new)
-            dust_push(pass, ground(machine.pos) + turned(ground(sole), pose.yaw), size, 0);
+        if (walker.down[i] && !was_down && !is_new) dust_push(pass, place, size, 0);
     }
 }
 

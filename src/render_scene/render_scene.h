@@ -94,6 +94,11 @@ uint32_t scene_push_scaled_instance(SceneBuilder& builder, Vec3 position, Vec3 s
 Vec3 inst_point(const Inst& inst, Vec3 point);
 Vec3 bone_point(const Bone& bone, Vec3 point);
 
+// Nothing is seen of its part.
+constexpr bool bone_is_collapsed(const Bone& bone) {
+    return bone.r0.x == 0 && bone.r0.y == 0 && bone.r0.z == 0;
+}
+
 // Enlarges the model about its place.
 void inst_scale(Inst& inst, float scale);
 

@@ -150,6 +150,13 @@ void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t 
 // What some forms of machines carry on their shoulder.
 std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine);
 
+// The trail of fast limbs, which the shader draws. Before a machine is posed anew its old pose is
+// noted; afterwards what is too old is forgotten.
+void smear_note_pose(const SceneLook& look, MachineDrawEntry& entry);
+void smear_forget(const SceneLook& look, MachineDrawEntry& entry, float clock);
+void smear_draw(ScenePass& pass, const Machine& machine, size_t rig, const MachineDrawEntry& entry,
+                uint32_t inst);
+
 void scene_weapons(ScenePass& pass);
 void scene_props(ScenePass& pass);
 void scene_ragdolls(ScenePass& pass);

@@ -54,11 +54,44 @@ std::vector<Vec3> glow_points(const ScenePass& pass, const Rig& rig, const Machi
     return points;
 }
 
+// How firmly a siege walker stands on the pads that it lets down to shoot.
+float brace_of(const Machine& machine) {
+    if (machine.kind != MachineKind::siege) return 0;
+    const float progress = machine_progress(machine);
+    switch (machine.state) {
+        case MachineState::deploy:
+            return clamp((progress - 0.05f) / 0.3f, 0, 1);
+        case MachineState::hold:
+        case MachineState::aim:
+        case MachineState::beam:
+            return 1;
+        case MachineState::undeploy:
+            return clamp(1 - 4 * (progress - 0.35f), 0, 1);
+        default:
+            return 0;
+    }
+}
+
+void feet_follow_floor(const ScenePass& pass, const Machine& machine, const Rig& rig, float yaw,
+                       std::vector<PartMatrix>& pose) {
+    const bool is_off_floor =
+        machine.state == MachineState::roll || machine.state == MachineState::leap;
+    if (!machine.alive || is_off_floor) return;
+    feet_plant(pass.cache.feet, machine_rig_name(machine), rig, pose, pass.game.level,
+               {.machine = machine.id,
+                .position = machine.pos,
+                .yaw = yaw,
+                .clock = pass.game.clock,
+                .brace = brace_of(machine)});
+}
+
 void entry_pose(const ScenePass& pass, const Machine& machine, const Rig& rig,
                 std::optional<size_t> weapon, MachineDrawEntry& entry) {
     const MachineStance stance = machine_stance(&rig, machine);
     const auto layers = anim_layers_from_actions(rig.clips, machine_action_requests(machine));
-    const std::vector<PartMatrix> pose = rig_pose_evaluate(rig, layers, stance.bends);
+    std::vector<PartMatrix> pose = rig_pose_evaluate(rig, layers, stance.bends);
+    feet_follow_floor(pass, machine, rig, stance.yaw, pose);
+    smear_note_pose(pass.look, entry);
     entry.bones.clear();
     for (const PartMatrix& matrix : pose) entry.bones.push_back(bone_of(matrix));
     entry.weapon_bones.clear();
@@ -77,6 +110,7 @@ void entry_pose(const ScenePass& pass, const Machine& machine, const Rig& rig,
     entry.yaw = stance.yaw;
     entry.position = machine.pos;
     entry.alive = machine.alive;
+    smear_forget(pass.look, entry, pass.game.clock);
 }
 
 // Poses the machine anew when its step, its damage or its life has changed.
@@ -139,8 +173,11 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     const uint32_t body =
         scene_push_instance(pass.out, entry.bones, uint32_t(rig), drawn, entry.yaw);
     inst_colour(pass.out.insts[body], machine);
+    smear_draw(pass, machine, rig, entry, body);
     winch_note(pass, index, rig, entry, pass.out.insts[body]);
     scene_draw_rig(pass, rig, body, content, centre, 0.85f * height);
+    scene_hang_ropes(pass, RopeOwner::machine, machine.id, rig, body,
+                     level_floor_at(pass.game.level, ground(drawn)));
 
     if (entry.weapon_bones.empty()) return;
     const uint32_t gun =

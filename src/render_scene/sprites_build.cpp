@@ -9,11 +9,13 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_dust(pass);
     drawn_lamps(pass);
     drawn_finds(pass);
+    drawn_pads(pass);
     drawn_pools(pass);
     drawn_warnings(pass);
     drawn_charges(pass);
     drawn_shots(pass);
     drawn_events(pass);
+    drawn_hits(pass);
     drawn_exit(pass);
     drawn_shot_beams(pass);
     drawn_arrivals(pass);

@@ -39,11 +39,13 @@ void drawn_muzzle_flash(SpritePass& pass);
 void drawn_dust(SpritePass& pass);
 void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
+void drawn_pads(SpritePass& pass);
 void drawn_pools(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
 void drawn_charges(SpritePass& pass);
 void drawn_shots(SpritePass& pass);
 void drawn_events(SpritePass& pass);
+void drawn_hits(SpritePass& pass);  // where shots strike machines
 void drawn_exit(SpritePass& pass);
 void drawn_shot_beams(SpritePass& pass);
 void drawn_arrivals(SpritePass& pass);  // light from above on marines who arrive

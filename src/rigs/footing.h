@@ -4,10 +4,15 @@
 #include <cstddef>
 #include <cstdint>
 #include <map>
+#include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/vectors.h"
+#include "rigs/rig.h"
+
+struct Level;
 
 // Drawing bends the legs of machines so that their feet stand on the floor under them.
 
@@ -38,15 +43,27 @@ struct LegLayout {
 };
 
 struct FootState {
-    std::array<float, 6> offsets{};
+    std::array<float, 6> offsets{};  // of the floor under each foot, from the machine's own height
     float body = 0;
     float pitch = 0;
     float base_y = 0;
-    uint32_t last_frame = 0;
+    float clock = -1e9f;  // of the last update
 };
 
 struct FootCache {
     std::map<std::string, LegLayout, std::less<>> layouts{};  // by rig
     std::map<uint8_t, FootState> states{};                    // by machine
-    uint32_t frame = 0;
 };
+
+// A machine as it is posed now.
+struct Standing {
+    uint8_t machine = 0;  // its id
+    Vec3 position{};
+    float yaw = 0;
+    float clock = 0;  // of the game
+    float brace = 0;  // 0 to 1: how firmly its pads stand on the floor instead of its legs
+};
+
+// Changes the pose. Legs are found by their parts: "hind", "hind_shin" and "hind_foot" are one.
+void feet_plant(FootCache& cache, std::string_view rig_name, const Rig& rig,
+                std::vector<PartMatrix>& pose, const Level& level, const Standing& standing);

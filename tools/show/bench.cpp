@@ -5,13 +5,18 @@
 #include <array>
 #include <fstream>
 #include <limits>
+#include <mutex>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "allocations.h"
 #include "app/play.h"
+#include "audio/device.h"
+#include "audio/ears.h"
 #include "base/text.h"
 #include "full_fight.h"
+#include "full_mix.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "offscreen.h"
@@ -90,6 +95,58 @@ void full_fight() {
     figure_print("full fight", TICKS / seconds, "ticks/s", "> 2000");
 }
 
+// The same fight for a host whose three guests get it over a real socket.
+void hosting() {
+    constexpr int FRAMES = 300;
+    Game game = full_fight_new();
+    Net net = net_new({.mode = NetMode::host, .port = 0}, "HOST");
+    NetHost& host = *net_host(net);
+    const auto guests = udp_socket_bind(0, IpFamily::v4).value();
+    Instant now = instant_now();
+    for (uint8_t seat = 1; seat < SEATS; ++seat) {
+        Peer& peer = host.peers.emplace_back();
+        peer.seat = seat;
+        peer.address = address_parse("127.0.0.1", guests.port).value();
+        peer.heard_at = instant_after(now, 3600);
+    }
+    const double seconds = best_round([&] {
+        for (int i = 0; i < FRAMES; ++i) {
+            now = instant_after(now, TICK);
+            net_tick(net, game, now, TICK);
+            full_fight_step(game);
+            net_send_step(net, game, {}, now);
+        }
+    });
+    const Traffic& traffic = host.traffic;
+    figure_print("hosting it for three guests", 100 * seconds / (FRAMES * TICK), "% core", "< 25");
+    figure_print("  sent to each of them", double(traffic.sent) / traffic.seconds / 1000, "kB/s",
+                 "-");
+}
+
+// What the marine of this machine hears, beside the tick itself.
+void hearing() {
+    constexpr int TICKS = 300;
+    Game game = full_fight_new();
+    EarsState ears;
+    double best = std::numeric_limits<double>::max();
+    size_t allocations = 0;
+    for (int round = 0; round < 10; ++round) {
+        double seconds = 0;
+        allocations = 0;
+        for (int i = 0; i < TICKS; ++i) {
+            full_fight_step(game);
+            const size_t before = allocations_counted();
+            const double start = clock_seconds(CLOCK_THREAD_CPUTIME_ID);
+            ears_build(ears, game);
+            seconds += clock_seconds(CLOCK_THREAD_CPUTIME_ID) - start;
+            allocations += allocations_counted() - before;
+        }
+        best = std::min(best, seconds);
+    }
+    figure_print("hearing in a full fight", best * 1000 / TICKS, "ms/tick", "< 0.2");
+    figure_print("  allocations", double(allocations), "", "0");
+}
+
 // A dozen of them, each posed anew in every frame.
 void machines_in_sight() {
     constexpr int FRAMES = 60;
@@ -125,6 +182,28 @@ void queries() {
     }
 }
 
+// The game holds its end of the sounds all the while: a mixer that waits for it would stop here.
+void full_mix() {
+    constexpr int CHUNKS = 100;
+    const std::lock_guard game(AUDIO_SHARED.mutex);
+    std::thread([] {
+        FullMix mix = full_mix_new(effect_bank_read());
+        full_mix_step(mix);
+        const size_t before = allocations_counted();
+        HeardNow heard;
+        const double seconds = best_round([&] {
+            for (int i = 0; i < CHUNKS; ++i) {
+                shared_take(heard);
+                full_mix_step(mix);
+            }
+        });
+        const size_t allocations = allocations_counted() - before;
+        figure_print(fmt::format("10 ms of sound from {} voices", mixer_voices(mix.mixer)),
+                     seconds * 1e6 / CHUNKS, "us", "< 1000");
+        fmt::print("  while the game holds its sounds {:>23} allocations\n", allocations);
+    }).join();
+}
+
 struct Bench {
     std::string_view name;
     void (*run)();
@@ -133,8 +212,11 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"picture",  first_picture    }, // first, or its process would be too old
     {"quiet",    quiet_tick       },
     {"fight",    full_fight       },
+    {"hosting",  hosting          },
+    {"hearing",  hearing          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
+    {"sound",    full_mix         },
 });
 
 int bench_show(Words words) {
@@ -145,7 +227,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight machines queries]",
+    show_add({"bench", "[picture quiet fight hosting hearing machines queries sound]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "base/fatal.h"
 #include "base/random.h"
 #include "full_fight.h"
+#include "fuzz_net.h"
 #include "game/game_snapshot.h"
 #include "game/snapshot_blocks.h"
 #include "levels/levels_parse.h"
@@ -133,6 +134,8 @@ constexpr auto SPOILS = std::to_array<void (*)(Spoiler&)>(
 
 std::vector<FuzzReader> fuzz_readers() {
     return {
+        {"host",     host_examples(),         host_try    },
+        {"guest",    guest_examples(),        guest_try   },
         {"snapshot", snapshot_examples(),     snapshot_try},
         {"level",    text_examples("levels"), level_try   },
         {"rig",      text_examples("rigs"),   rig_try     },

@@ -6,33 +6,12 @@
 #include "hud/menu.h"
 #include "hud/menu_page.h"
 #include "hud/style_panel_draw.h"
-#include "png.h"
+#include "page.h"
 #include "show.h"
 
 namespace {
 
-constexpr int WIDTH = 1280;
 constexpr int HEIGHT = 720;
-
-Canvas clear_page() {
-    Canvas page = canvas_new(WIDTH, HEIGHT);
-    std::ranges::fill(page.pixels, 0xFF000000);
-    return page;
-}
-
-// Over a grey picture.
-void page_save(Canvas& page, const std::string& path) {
-    for (uint32_t& pixel : page.pixels) {
-        const uint32_t clear = pixel >> 24;
-        uint32_t shown = 0;
-        for (int shift = 0; shift < 24; shift += 8) {
-            const uint32_t light = (pixel >> shift & 255) * (255 - clear) + 128 * clear;
-            shown |= light / 255 << shift;
-        }
-        pixel = shown;
-    }
-    png_write(path, page.pixels, WIDTH, HEIGHT);
-}
 
 int menu_show(Words words) {
     if (words.size() != 2) return 1;
@@ -41,7 +20,7 @@ int menu_show(Words words) {
     Look look;
     look_default_sets(look);
     menu.look_values = look.light;
-    Canvas canvas = clear_page();
+    Canvas canvas = page_clear();
     menu_draw(canvas, menu_view(menu, true));
     page_save(canvas, words[1]);
     return 0;
@@ -54,7 +33,7 @@ int panel_show(Words words) {
     const size_t row = text_number<size_t>(words[0]).value_or(0);
     for (size_t i = 0; i < row; ++i) look_panel_handle_keys(panel, LookKey::down, false);
     look_panel_handle_keys(panel, LookKey::right, false);
-    Canvas canvas = clear_page();
+    Canvas canvas = page_clear();
     look_panel_draw(canvas, panel, 0.3f);
     page_save(canvas, words[1]);
     return 0;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "gfx/view.h"
+#include "levels/levels.h"
+
+// The way that the map draws.
+
+// Somebody on foot can go there: no wall, no liquid, no locked door.
+bool map_cell_is_walkable(const Level& level, Cell cell);
+
+// The shortest way, both ends included. It ends beside a goal on which nobody can stand, and is
+// empty where there is none.
+std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to);

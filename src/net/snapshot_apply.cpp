@@ -1,0 +1,140 @@
+#include "net/snapshot_apply.h"
+
+#include <fmt/format.h>
+
+#include <utility>
+
+#include "base/bytes.h"
+#include "game/game_messages.h"
+#include "game/game_ready.h"
+#include "game/sectors.h"
+#include "game/snapshot_blocks.h"
+#include "levels/levels_texts.h"
+
+namespace {
+
+constexpr size_t SHORTEST_ENDING = 28;  // bytes
+constexpr float ALERT_LIFE = 0.6f;
+constexpr float DROP_PHASE = 1.3f;
+
+// What sector_enter has said about the sector comes after its name.
+void sector_title_show(Game& game) {
+    const uint32_t index = game.level.index;
+    std::string title = fmt::format("SECTOR {} - {}", index, sector_display_name(index));
+    if (game.cycle >= 2) title += fmt::format(" - CYCLE {}", game.cycle);
+    HudState& hud = game.hud;
+    hud.next_message = {.text = hud.text, .seconds = hud.seconds, .target = game.local_id};
+    game_set_hud_text(game, title, 3);
+}
+
+void messages_apply(Game& game, const Snapshot& snap, bool is_new_sector) {
+    for (const MessageLogEntry& message : snap.messages) {
+        if (int16_t(message.sequence - game.hud.message_seq) <= 0) continue;
+        game.hud.message_seq = message.sequence;
+        if (message.target != EVERYBODY && message.target != game.local_id) continue;
+        if (is_new_sector) {
+            game_post_next_hud_message(game, game.local_id, message.text, message.seconds);
+        } else {
+            game_set_hud_text(game, message.text, message.seconds);
+        }
+    }
+}
+
+void alerts_apply(Squad& squad, const Snapshot& snap) {
+    const std::vector<SquadAlert> before = std::exchange(squad.alerts, {});
+    for (SquadAlert alert : snap.squad_alerts) {
+        if (alert.age >= ALERT_LIFE) continue;
+        alert.fresh = std::ranges::find(before, alert.seq, &SquadAlert::seq) == before.end();
+        squad.alerts.push_back(alert);
+    }
+}
+
+void ready_up_apply(ReadyUp& ready, const Snapshot& snap) {
+    if (snap.ready_time == 0) {
+        ready.state = 0;
+        return;
+    }
+    if (ready.state != 1) ready = {.state = 1, .pressed_mask = 255, .enabled = ready.enabled};
+    ready.timer = clock_follow(ready.timer, float(snap.ready_time) / 5, 0.4f);
+    ready.countdown =
+        snap.ready_countdown ? float(snap.ready_countdown - 1) / 254 * READY_COUNTDOWN : -1;
+    ready.ready_mask = snap.ready_mask;
+}
+
+void ending_apply(Game& game, const Snapshot& snap) {
+    if (snap.ending_block.size() < SHORTEST_ENDING) return game.ending.reset();
+    Ending ending = game.ending.value_or(Ending{});
+    const float timer = ending.timer;
+    Reader bytes(snap.ending_block);
+    ending_bytes(bytes, ending);
+    ending.timer = clock_follow(timer, ending.timer, 0.4f);
+    game.ending = std::move(ending);
+}
+
+void scores_apply(Game& game, const Snapshot& snap) {
+    Stats stats;
+    RunTotals run{.previous_alive = game.run.previous_alive};
+    Reader bytes(snap.stats_block);
+    stats_bytes(bytes, stats, run);
+    if (!bytes.ok()) return;  // most snapshots have none
+    game.stats = std::move(stats);
+    game.run = std::move(run);
+}
+
+void end_state_apply(Game& game, EndState state) {
+    if (std::exchange(game.end_state, state) == state) return;
+    if (state == EndState::all_down)
+        game_post_next_hud_message(game, game.local_id, "ALL MARINES DOWN - PRESS R", 999);
+    if (state == EndState::cleared && !game.ending)
+        game_set_hud_text(game, "SECTOR CLEARED - PRESS R", 999);
+}
+
+Pickup drop_of(const SnapDrop& told, const std::vector<Pickup>& before) {
+    Pickup drop{.pos = told.pos, .drop_id = told.drop_id, .kind = told.kind};
+    const auto old = std::ranges::find(before, told.drop_id, &Pickup::drop_id);
+    drop.phase = old == before.end() ? DROP_PHASE * float(told.drop_id) : old->phase;
+    drop.life = old == before.end() ? told.life : clock_follow(old->life, told.life, 1.5f);
+    return drop;
+}
+
+}  // namespace
+
+bool snapshot_apply_sector(Game& game, const Snapshot& snap) {
+    game.cycle = std::max<uint32_t>(snap.cycle, 1);
+    const bool is_other = snap.sector != game.level.index;
+    if (game.predict.level_from_snapshot && !is_other && snap.sector_entry == game.sector_entry)
+        return false;
+    sector_enter(game, level_build(snap.sector), true);
+    game.sector_entry = snap.sector_entry;
+    game.own_sound_notes.clear();  // their clock has begun anew
+    game.predict.impact_notes.clear();
+    game.predict.level_from_snapshot = true;
+    game.predict.own_position = false;
+    if (is_other) sector_title_show(game);
+    return true;
+}
+
+void snapshot_apply_counters(Game& game, const Snapshot& snap, bool is_new_sector) {
+    game.kills = snap.kills;
+    game.machines_spawned = snap.spawned;
+    game.fuses = snap.fuses;
+    game.boss_down = snap.boss_down;
+    game.machine_hits = snap.machine_hits;
+    game.burning_pools = snap.burning_pools;
+    alerts_apply(game.squad, snap);
+    messages_apply(game, snap, is_new_sector);
+    ready_up_apply(game.ready_up, snap);
+    ending_apply(game, snap);
+    scores_apply(game, snap);
+    end_state_apply(game, snap.end_state <= uint8_t(EndState::cleared) ? EndState(snap.end_state)
+                                                                       : EndState::running);
+}
+
+void snapshot_apply_pickups(Game& game, const Snapshot& snap) {
+    const std::vector<Pickup> before = game.pickups;
+    game.pickups.resize(std::min(game.level_pickup_count, game.pickups.size()));
+    const std::vector<uint8_t>& taken = snap.pickups_taken;
+    for (size_t i = 0; i < std::min(game.pickups.size(), 8 * taken.size()); ++i)
+        game.pickups[i].taken = taken[i / 8] >> i % 8 & 1;
+    for (const SnapDrop& told : snap.drops) game.pickups.push_back(drop_of(told, before));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "game/game.h"
+#include "game/snapshot.h"
+
+// What a host tells of the world becomes its guest's, a part at a time. Where the guest has more
+// than is told, such as clips and debris, it goes on from what it had.
+
+// The sector that the host plays; whether it had to be entered.
+bool snapshot_apply_sector(Game& game, const Snapshot& snap);
+
+// Counters, messages, the pause between sectors, the ending, scores.
+void snapshot_apply_counters(Game& game, const Snapshot& snap, bool is_new_sector);
+
+// All that was built into the sector, but for doors and lifts.
+void snapshot_apply_works(Game& game, const Snapshot& snap, bool is_new_sector);
+
+void snapshot_apply_pickups(Game& game, const Snapshot& snap);
+
+// `seconds` is the time since the last frame.
+void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds);
+void snapshot_apply_titans(Game& game, const Snapshot& snap);
+
+// They go on by themselves until the host tells more.
+void told_machines_step(Game& game);
+void told_titans_step(Game& game);
+void told_works_step(Game& game);
+
+// A clock that the host tells in steps runs on smoothly here, unless it is too far off.
+inline float clock_follow(float own, float told, float tolerance) {
+    return std::abs(own - told) < tolerance ? own : told;
+}

@@ -1,0 +1,279 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/damage.h"
+#include "enemies/dying.h"
+#include "enemies/enemies.h"
+#include "enemies/enemies_move.h"
+#include "enemies/enemies_states.h"
+#include "enemies/parts.h"
+#include "enemies/snakes.h"
+#include "enemies/titan_fight.h"
+#include "enemies/zones.h"
+#include "game/combat.h"
+#include "game/downed.h"
+#include "game/snapshot_fields.h"
+#include "net/snapshot_apply.h"
+
+// Machines and titans that think on another computer. The host tells where they are and what they
+// do; how they move their limbs, flinch and fall is worked out here.
+
+namespace {
+
+constexpr float LOOK_RATE = 22;       // shares a second
+constexpr float TURNING_RATE = 0.6f;  // radians a second from which on the feet step round
+constexpr float STEP_ROUND_TIME = 0.3f;
+constexpr float WALK_PAUSE = 0.1f;  // without a step for so long it stands
+constexpr float TELEPORT = 150;     // in one snapshot
+constexpr float DEATH_PUSH = 140;
+constexpr float JOINT_JUMP = 400;
+
+// Of the state that it is in, in seconds; the clips run by it.
+float state_length(const Machine& machine) {
+    using enum MachineState;
+    const MachineTimings& timings = timings_of(machine.kind);
+    const MachineMoves& moves = moves_of(machine.kind);
+    const auto length_of_leap = [](float seconds) { return seconds > 0 ? seconds : 0.6f; };
+    switch (machine.state) {
+        case ready:
+            return 0;
+        case alert:
+            return timings.alert_length;
+        case windup:
+            return machine_current_attack(machine).windup_time;
+        case attack:
+            return machine_current_attack(machine).attack_time;
+        case recover:
+            return machine_current_attack(machine).reload_time;
+        case deploy:
+            return timings.deploy_length;
+        case hold:
+            return timings.hold_length;
+        case aim:
+            return timings.aim_length;
+        case beam:
+            return timings.beam_length;
+        case undeploy:
+            return timings.undeploy_length;
+        case roll:
+            return roll_length(machine.kind);
+        case crouch:
+            return length_of_leap(moves.crouch_time);
+        case leap:
+            return 0.8f;
+        case land:
+            return length_of_leap(moves.land_time);
+        case dash:
+            return 0.2f;
+        case charge:
+            return 1.5f;
+    }
+    return 0;
+}
+
+Machine machine_of(const Game& game, const SnapMachine& told) {
+    Machine machine = machine_new(told.kind, ground(told.pos), game);
+    machine_set_strength(machine, told.rank, told.giant, game.cycle);
+    machine_fields(told, machine, into_game);
+    machine.yaw = angle_wrap(told.move_yaw + told.look_yaw);
+    if (!told.alive) machine.death_time = told.progress * wreck_time(told.kind);
+    return machine;
+}
+
+void look_follow(Machine& machine, const SnapMachine& told, const SnapMachine& before,
+                 float seconds) {
+    const float share = std::min(LOOK_RATE * seconds, 1.0f);
+    const float turn = angle_wrap(told.move_yaw + told.look_yaw - machine.yaw) * share;
+    machine.yaw = angle_wrap(machine.yaw + turn);
+    machine.pitch = mix(before.pitch, told.pitch, share);
+    machine.head_yaw = mix(before.head_yaw, told.head_yaw, share);
+    MachineWalk& walk = machine.walk;
+    if (std::abs(turn) > TURNING_RATE * seconds) walk.turn_time = STEP_ROUND_TIME;
+    if (walk.stepping) walk.phase += 2.4f * std::abs(turn);
+}
+
+void walk_follow(Machine& machine, Vec3 from) {
+    const Vec2 way = ground(machine.pos - from);
+    const float distance = length(way);
+    if (distance <= 0.02f) return;
+    MachineWalk& walk = machine.walk;
+    walk.stand_time = 0;
+    walk.moved = machine.alive;
+    walk.move_dir = way * (1 / distance);
+    walk.backing = dot(walk.move_dir, heading_direction(machine.yaw)) < 0;
+    if (distance < TELEPORT) walk_phase_step(machine, ground(from));
+}
+
+void hurt_follow(Machine& machine, int health_before) {
+    if (machine.health >= health_before) return;
+    machine.hurt.stun_time = 0.15f;
+    if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
+}
+
+void parts_follow(Game& game, const Machine& machine, const SnapMachine& before) {
+    const uint8_t broken = machine.parts.broken_zones & ~before.broken_zones;
+    for (size_t zone = 0; zone < machine_zones(machine.kind).size(); ++zone)
+        if (broken >> zone & 1) machine_zone_fall_off(game, machine, zone);
+    if (machine.parts.plates_lost & ~before.plates_lost)
+        particles_gib_burst(game, machine.giant, machine.kind, machine_aim_point(machine),
+                            ground(machine.pos));
+}
+
+// Away from the marine who has probably shot it.
+void wreck_fall(Game& game, const Machine& machine) {
+    const Player* const marine = nearest_marine(game, machine.pos);
+    const Vec2 away = marine ? way_to(ground(marine->pos), ground(machine.pos)) : Vec2{1, 0};
+    machine_body_fall(game, machine,
+                      {.point = machine_aim_point(machine),
+                       .impulse = wreck_impulse(machine, away * DEATH_PUSH, false)});
+}
+
+// Small machines fall as they die, large ones when they have shaken for a while.
+void wreck_age(Game& game, Machine& machine, bool has_just_died, float death_time) {
+    const float shakes = dying_time(machine.kind);
+    const float before = has_just_died ? -1 : machine.death_time;
+    machine.death_time = death_time;
+    if (before < shakes && death_time >= shakes) wreck_fall(game, machine);
+}
+
+void machine_follow(Game& game, Machine& machine, const SnapMachine& told, float seconds) {
+    SnapMachine before;
+    machine_fields(before, machine, into_snapshot);
+    machine_fields(told, machine, into_game);
+    if (told.max_health > 0) machine.max_health = told.max_health;
+    const size_t attacks = machine_attack_list(machine.kind, machine.form).size();
+    machine.attack.index = uint8_t(std::min<size_t>(told.attack_index, attacks - 1));
+    machine.parts.exposed_timer = told.exposed;
+    machine.state_length = state_length(machine);
+    machine.state_time = told.progress * machine.state_length;
+    machine.sealed =
+        is_boss_kind(machine.kind) && std::ranges::any_of(game.level.pylons, [&](uint64_t pylon) {
+            return game.level.props[pylon].standing;
+        });
+    look_follow(machine, told, before, seconds);
+    walk_follow(machine, before.pos);
+    hurt_follow(machine, before.health);
+    parts_follow(game, machine, before);
+    if (machine.alive) return;
+    const float time = told.progress * wreck_time(machine.kind);
+    wreck_age(game, machine, before.alive, clock_follow(machine.death_time, time, 0.1f));
+}
+
+void joints_follow(Spine& spine, std::vector<Vec3>& target, const std::vector<Vec3>& told) {
+    if (told.size() != spine.joints.size()) return;
+    bool jumps = target.size() != told.size();
+    for (size_t i = 0; i < told.size(); ++i)
+        jumps |= length(spine.joints[i] - told[i]) > JOINT_JUMP;
+    target = told;
+    if (jumps) spine.joints = spine.prev_joints = told;
+    spine.soft_pos = spine.joints;
+    spine.trail.assign(told.begin() + 1, told.end());
+}
+
+void chain_follow(Machine& machine, const SnapBody& told, float seconds) {
+    ChainBody& body = *machine.body;
+    const uint8_t changed = body.vents_open ^ told.vents_open;
+    body_fields(told, body, into_game);
+    for (size_t vent = 0; vent < body.vent_change_time.size(); ++vent)
+        body.vent_change_time[vent] =
+            changed >> vent & 1 ? 0 : body.vent_change_time[vent] + seconds;
+    if (machine.alive && !told.joints.empty())
+        joints_follow(body.spine, body.target_joints, told.joints);
+    const bool breathes = machine.attack.index == 0 && machine.state >= MachineState::windup &&
+                          machine.state <= MachineState::recover;
+    body.mouth_time = breathes ? body.mouth_time + seconds : 0;
+}
+
+void count_down(float& seconds) {
+    seconds = std::max(seconds - TICK, 0.0f);
+}
+
+void chain_step(Machine& machine, const Level& level) {
+    constexpr float SHARE = 0.3069594f;  // of the way to where the host has it
+    ChainBody& body = *machine.body;
+    Spine& spine = body.spine;
+    body.body_clock += TICK;
+    if (!machine.alive) return snake_body_pieces_update(machine, level, TICK);
+    if (!spine.pieces.empty() || spine.joints.size() != body.target_joints.size()) return;
+    spine.prev_joints = spine.joints;
+    for (size_t i = 0; i < spine.joints.size(); ++i)
+        spine.joints[i] = mix(spine.joints[i], body.target_joints[i], SHARE);
+    spine.soft_pos = spine.joints;
+}
+
+void told_machine_step(Game& game, Machine& machine) {
+    MachineWalk& walk = machine.walk;
+    count_down(machine.hurt.stun_time);
+    count_down(machine.hurt.time);
+    count_down(walk.turn_time);
+    walk.stand_time += TICK;
+    walk.life_clock += TICK;
+    walk.moved = machine.alive && walk.stand_time < WALK_PAUSE;
+    walk.stepping = machine.alive && !walk.moved && walk.turn_time > 0;
+    machine.open_time = machine.closed ? 0 : std::min(machine.open_time + TICK, 1.0f);
+    machine.state_time = std::min(machine.state_time + TICK, machine.state_length);
+    if (!machine.alive) wreck_age(game, machine, false, machine.death_time + TICK);
+    if (machine.body) chain_step(machine, game.level);
+    machine_clip_step(machine);
+}
+
+void told_titan_step(const TitanFight& fight, Titan& titan) {
+    for (float* clock : {&titan.phase_time, &titan.since_hurt, &titan.since_step, &titan.since_fall,
+                         &titan.ring_time})
+        *clock += TICK;
+    if (titan.volley != 0) titan.volley_clock += TICK;
+    const auto kind = size_t(titan.kind);
+    if (titan.phase != TitanPhase::walk || kind >= fight.rigs.size() || !fight.rigs[kind]) return;
+    titan.walk_time = std::fmod(titan.walk_time + TICK, std::max(fight.rigs[kind]->walk_len, 0.1f));
+}
+
+}  // namespace
+
+void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds) {
+    std::vector<Machine> before = std::exchange(game.machines, {});
+    for (const SnapMachine& told : snap.machines) {
+        const auto old = std::ranges::find_if(before, [&](const Machine& machine) {
+            return machine.id == told.id && machine.kind == told.kind &&
+                   machine.rank == told.rank && machine.giant == told.giant;
+        });
+        if (old == before.end()) {
+            game.machines.push_back(machine_of(game, told));
+        } else {
+            game.machines.push_back(std::move(*old));
+            old->kind = MachineKind::none;
+        }
+        machine_follow(game, game.machines.back(), told, seconds);
+    }
+    for (const SnapBody& told : snap.serpent_bodies) {
+        const auto machine = std::ranges::find(game.machines, told.machine_id, &Machine::id);
+        if (machine != game.machines.end() && machine->body) chain_follow(*machine, told, seconds);
+    }
+}
+
+void snapshot_apply_titans(Game& game, const Snapshot& snap) {
+    std::vector<Titan> before = std::exchange(game.titan.list, {});
+    for (const SnapTitan& told : snap.titans) {
+        const auto old = std::ranges::find_if(before, [&](const Titan& titan) {
+            return titan.id == told.id && titan.kind == told.kind;
+        });
+        Titan titan = old == before.end() ? Titan{} : *old;
+        if (titan.steps != told.steps) titan.since_step = 0;
+        if (!titan.fallen && told.fallen) titan.since_fall = 0;
+        titan_fields(told, titan, into_game);
+        game.titan.list.push_back(std::move(titan));
+    }
+    titan_rigs_ensure(game);
+    titan_rigs_pose(game);
+}
+
+void told_machines_step(Game& game) {
+    for (Machine& machine : game.machines) told_machine_step(game, machine);
+}
+
+void told_titans_step(Game& game) {
+    for (Titan& titan : game.titan.list) told_titan_step(game.titan, titan);
+    titan_rigs_pose(game);
+}

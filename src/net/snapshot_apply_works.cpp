@@ -1,0 +1,142 @@
+#include <span>
+
+#include "base/bytes.h"
+#include "game/combat.h"
+#include "game/drains.h"
+#include "game/game_snapshot.h"
+#include "game/hazards.h"
+#include "game/snapshot_blocks.h"
+#include "levels/world.h"
+#include "net/snapshot_apply.h"
+
+// Props, vaults, pools, the citadel, and what comes down from above.
+
+namespace {
+
+constexpr size_t MOST_IMPACTS = 28;
+constexpr float PICKUP_BOB = 3;  // radians a second
+
+void props_apply(Game& game, std::span<const uint8_t> standing, bool is_new_sector) {
+    std::vector<Prop>& props = game.level.props;
+    for (size_t i = 0; i < std::min(props.size(), 8 * standing.size()); ++i) {
+        Prop& prop = props[i];
+        if (!prop.standing || (standing[i / 8] >> i % 8 & 1)) continue;
+        prop.standing = false;
+        prop.radius = 0;
+        if (!is_new_sector) prop_break_debris(game, i);
+    }
+}
+
+// Calls with each thing and what is told of it.
+void each_told(auto& things, const auto& states, auto apply) {
+    for (size_t i = 0; i < std::min(things.size(), states.size()); ++i) apply(things[i], states[i]);
+}
+
+void vault_apply(Vault& vault, uint16_t told) {
+    const int state = told & 255;
+    vault.state = state <= int(VaultState::emptied) ? VaultState(state) : VaultState::closed;
+    vault.timer = float(told >> 8) / 255 * 8;
+}
+
+void pools_apply(Game& game, const Snapshot& snap) {
+    each_told(game.level.pools, snap.pool_states, [&](Pool& pool, uint16_t told) {
+        pool.valve_open = float(told & 255) / 255;
+        pool.drained = float(told >> 8) / 255;
+        pool_mark_flooded_cells(game, size_t(&pool - game.level.pools.data()));
+    });
+}
+
+void cell_sets_apply(Game& game, const Snapshot& snap) {
+    each_told(game.level.cell_sets, snap.cell_set_states, [&](CellSet& set, uint8_t told) {
+        const float before = set.state;
+        set.state = told == 0 ? -1 : float(told - 1) / 254 * cell_set_length(set);
+        cell_set_step(game, size_t(&set - game.level.cell_sets.data()), before);
+    });
+    cell_sets_apply_heights(game);
+}
+
+bool has_struck(const MeteorField& meteors, uint16_t id) {
+    return std::ranges::find(meteors.impacts, id, &StormImpact::id) != meteors.impacts.end();
+}
+
+void meteor_strike(Game& game, const StormRing& ring) {
+    std::vector<StormImpact>& impacts = game.level.meteors->impacts;
+    if (impacts.size() >= MOST_IMPACTS) impacts.erase(impacts.begin());
+    impacts.push_back({.pos = ring.pos, .size = ring.size, .id = ring.id});
+    particles_burst(game, raised(ring.pos, 10), size_t(10 * ring.size), 0xFF8A28, 320, 2.6f);
+    particles_burst(game, raised(ring.pos, 6), size_t(8 * ring.size), 0x302826, 260, 4);
+    particles_burst(game, raised(ring.pos, 4), 10, 0x6A5A4C, 180, 2);
+}
+
+void meteors_apply(Game& game, const MeteorField& told) {
+    MeteorField& meteors = *game.level.meteors;
+    meteors.rings.clear();
+    for (StormRing ring : told.rings) {
+        if (has_struck(meteors, ring.id)) continue;
+        ring.pos.y = level_floor_at(game.level, ground(ring.pos));
+        meteors.rings.push_back(ring);
+    }
+}
+
+void hazards_apply(Game& game, const Snapshot& snap) {
+    Level& level = game.level;
+    Level told;
+    Reader bytes(snap.world_block);
+    hazards_bytes(bytes, told.storm, told.loads, told.meteors);
+    if (!bytes.ok()) return;
+    if (level.storm && told.storm) {
+        level.storm->front = told.storm->front;
+        level.storm->heading = told.storm->heading;
+        level.storm->passes = told.storm->passes;
+    }
+    each_told(level.loads, told.loads, [](DropLoad& load, const DropLoad& now) {
+        load.state = now.state;
+        load.broken = now.broken;
+        load.timer = now.timer;
+    });
+    if (level.meteors && told.meteors) meteors_apply(game, *told.meteors);
+    drop_loads_land(game);
+}
+
+void meteors_step(Game& game) {
+    MeteorField& meteors = *game.level.meteors;
+    for (StormImpact& impact : meteors.impacts) impact.age += TICK;
+    for (StormRing& ring : meteors.rings) ring.time += TICK;
+    const auto strikes = [](const StormRing& ring) { return ring.time >= METEOR_WARNING; };
+    for (const StormRing& ring : meteors.rings)
+        if (strikes(ring)) meteor_strike(game, ring);
+    std::erase_if(meteors.rings, strikes);
+}
+
+}  // namespace
+
+void snapshot_apply_works(Game& game, const Snapshot& snap, bool is_new_sector) {
+    Level& level = game.level;
+    props_apply(game, snap.props_standing, is_new_sector);
+    each_told(level.vaults, snap.vault_states, vault_apply);
+    each_told(level.eyes, snap.eye_states, [](Eye& eye, const std::array<uint8_t, 6>& told) {
+        Reader bytes(told);
+        eye_bytes(bytes, eye);
+    });
+    each_told(level.sections, snap.section_states, [](Section& section, uint8_t told) {
+        section.state =
+            told <= uint8_t(SectionState::cleared) ? SectionState(told) : SectionState::dormant;
+    });
+    cell_sets_apply(game, snap);
+    pools_apply(game, snap);
+    hazards_apply(game, snap);
+}
+
+void told_works_step(Game& game) {
+    Level& level = game.level;
+    for (Pickup& pickup : game.pickups) {
+        pickup.phase += PICKUP_BOB * TICK;
+        pickup.life -= TICK;
+    }
+    if (level.storm) level.storm->front += TICK;
+    for (DropLoad& load : level.loads)
+        if (load.state != LoadState::down) load.timer += TICK;
+    if (level.meteors) meteors_step(game);
+    pools_steam_step(game, TICK);
+    reactors_step(game);
+}

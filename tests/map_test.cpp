@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "game/sectors.h"
+#include "gfx/gfx_goal.h"
+#include "gfx/gfx_route.h"
+#include "hud/map_sheet.h"
+#include "levels/world.h"
+#include "small_game.h"
+
+TEST(Map, TheWayToTheGoalCanBeWalked) {
+    Game game = game_new(0);
+    int ways = 0;
+    for (uint32_t sector = 0; sector <= 10; ++sector) {
+        sector_enter(game, level_build(sector), false);
+        MapRadarState radar;
+        const auto goal = map_goal_route(radar, game);
+        for (size_t i = 1; i < radar.route.size(); ++i) {
+            const auto [x, z] = radar.route[i];
+            EXPECT_TRUE(map_cell_is_walkable(game.level, {x, z})) << sector;
+            EXPECT_LE(std::abs(x - radar.route[i - 1].x), 1) << sector;
+            EXPECT_LE(std::abs(z - radar.route[i - 1].z), 1) << sector;
+        }
+        if (radar.route.empty()) continue;  // titans are no goal, and some have a lock before them
+        ++ways;
+        const Cell end = world_cell_at(goal->pos);
+        EXPECT_LE(std::abs(radar.route.back().x - end.x), 1) << sector;
+        EXPECT_LE(std::abs(radar.route.back().z - end.z), 1) << sector;
+    }
+    EXPECT_GE(ways, 5);
+}
+
+TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
+    const struct {
+        const char* what;
+        std::string_view map;
+        size_t cells;
+    } cases[] = {
+        {"straight",                  "a   b",       5},
+        {"round a pool",              "a ~ b/     ", 5},
+        {"not between two corners",   "a#/#b",       0},
+        {"beside a goal in the wall", "a   #",       4},
+        {"already there",             "a",           1},
+    };
+    for (const auto& [what, map, cells] : cases) {
+        const Level level = level_from_map(map);
+        const char end = map.find('b') != std::string_view::npos   ? 'b'
+                         : map.find('#') != std::string_view::npos ? '#'
+                                                                   : 'a';
+        const auto route = map_route_find(level, world_cell_at(map_spot(map, 'a')),
+                                          world_cell_at(map_spot(map, end)));
+        EXPECT_EQ(route.size(), cells) << what;
+    }
+}
+
+// A machine is shown while it is seen and a little longer; whoever is hit learns from where.
+TEST(Map, RadarRemembersMachinesAndHits) {
+    Game game = game_from_map("#######/#M   g#/#######");
+    game.machines[0].awake = true;
+    MapRadarState radar;
+    const auto step = [&](float seconds) {
+        game.clock += seconds;
+        map_goal_route(radar, game);
+    };
+    step(0);
+    ASSERT_EQ(radar.contacts.size(), 1u);
+    game.players[0].health -= 10;
+    step(0.1f);
+    ASSERT_EQ(radar.hits.size(), 1u);
+    EXPECT_EQ(radar.hits[0].pos.x, game.machines[0].pos.x);
+
+    game.machines[0].awake = false;
+    step(2);
+    EXPECT_EQ(radar.contacts.size(), 1u);
+    EXPECT_TRUE(radar.hits.empty());
+    step(1.2f);
+    EXPECT_TRUE(radar.contacts.empty());
+}
+
+TEST(Map, ArrowsStandWhereTheWayLeavesTheMap) {
+    const ClipRect rect{10, 10, 50, 30};
+    EXPECT_FALSE(map_edge_point(rect, {20, 20}, {50, 30}));
+    const auto right = map_edge_point(rect, {20, 20}, {100, 20});
+    ASSERT_TRUE(right);
+    EXPECT_EQ(right->point.x, 50);
+    EXPECT_EQ(right->angle, 0);
+    const auto down = map_edge_point(rect, {20, 20}, {25, 70});
+    ASSERT_TRUE(down);
+    EXPECT_EQ(down->point.z, 30);
+    EXPECT_FLOAT_EQ(down->point.x, 21);
+}

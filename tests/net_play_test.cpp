@@ -1,0 +1,266 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <set>
+#include <utility>
+
+#include "base/random.h"
+#include "enemies/enemies.h"
+#include "game/downed.h"
+#include "game/game_ready.h"
+#include "game/loot.h"
+#include "game/sectors.h"
+#include "gfx/gfx_between.h"
+#include "levels/world.h"
+#include "net/codec.h"
+#include "net/predict.h"
+#include "net_pair.h"
+#include "pilot.h"
+
+namespace {
+
+constexpr std::array<size_t, 2> DELAYS{0, 5};  // ticks each way: none, and 167 ms there and back
+
+// Two marines with everything in their hands, and nobody who pushes them.
+Game quiet_game(uint32_t sector, uint32_t cycle = 1) {
+    Game game = game_new(0);
+    game.cycle = cycle;
+    sector_enter(game, level_build(sector), false);
+    game.players.push_back(player_reset_spawn(game, 1));
+    for (Player& marine : game.players) {
+        marine.gear.owned = ALL_WEAPONS;
+        marine.gear.ammo = AMMO_CAP;
+    }
+    game.machines.clear();
+    return game;
+}
+
+Game fight_new(uint32_t sector) {
+    Game game = quiet_game(sector);
+    sector_enter(game, level_build(sector), true);
+    game.cheat.no_harm = true;
+    return game;
+}
+
+void marine_put(Game& game, Cell cell, float yaw) {
+    Player& marine = game.players[1];
+    marine.pos = at_height(cell_centre(cell), world_floor_at(game.level, cell) + EYE_HEIGHT);
+    marine.yaw = yaw;
+}
+
+const Player& guest_marine(const Game& game) {
+    return *std::ranges::find(game.players, 1, &Player::id);
+}
+
+// `keys` gives the guest's for each tick.
+void play(NetPair& pair, uint32_t ticks, auto keys) {
+    for (uint32_t tick = 0; tick < ticks; ++tick)
+        net_pair_step(pair, {}, pair.guest.predict.has_state ? keys(tick) : LocalInput{});
+}
+
+void expect_no_correction(const NetPair& pair) {
+    const PredictState& predict = pair.guest.predict;
+    EXPECT_EQ(pair.difference, "");
+    EXPECT_EQ(predict.snaps, 1u) << "only as it joins";
+    EXPECT_EQ(predict.corrections, 0u) << "the largest " << predict.largest_correction;
+}
+
+}  // namespace
+
+TEST(NetPlay, AGuestWalksThroughADoorAsOnItsHost) {
+    for (const size_t delay : DELAYS) {
+        Game game = quiet_game(0);
+        marine_put(game, {10, 26}, 0);
+        NetPair pair = net_pair_new(std::move(game), delay);
+        play(pair, 400, [](uint32_t tick) {
+            const float way = tick % 200 < 90 ? 1 : -1;
+            return LocalInput{.forward = tick < 350 ? way : 0,
+                              .second = tick % 70 == 0 && tick < 300};
+        });
+        expect_no_correction(pair);
+        EXPECT_LT(length(guest_marine(pair.guest).pos - guest_marine(pair.host).pos), 0.5f);
+    }
+}
+
+TEST(NetPlay, AGuestRidesALiftAsOnItsHost) {
+    for (const size_t delay : DELAYS) {
+        Game game = quiet_game(6);
+        const MovingFloor lift = game.level.lifts[0];
+        marine_put(game, {lift.cx, lift.cz}, 0);
+        NetPair pair = net_pair_new(std::move(game), delay);
+        float highest = 0;
+        play(pair, 600, [&](uint32_t tick) {
+            highest = std::max(highest, guest_marine(pair.guest).pos.y);
+            return LocalInput{.second = tick == 100, .use = tick == 300};
+        });
+        EXPECT_EQ(pair.difference, "");
+        EXPECT_EQ(pair.guest.predict.snaps, 1u);
+        EXPECT_LT(pair.guest.predict.largest_correction, 0.5f) << "a step of the lift's byte";
+        EXPECT_GT(highest, std::max(lift.from, lift.to) + EYE_HEIGHT - 1);
+    }
+}
+
+// In three cycles, for the weapons on the shoulder.
+TEST(NetPlay, ShotsOfAGuestAreSeenAndHeardOnce) {
+    for (const size_t delay : DELAYS) {
+        for (uint32_t cycle = 2; cycle < 5; ++cycle) {
+            NetPair pair = net_pair_new(quiet_game(90, cycle), delay);
+            std::map<EventKind, std::set<uint16_t>> heard, told;  // their numbers
+            const auto count = [](const Game& game, auto& numbers) {
+                for (const GameEvent& event : game.events)
+                    if (event.source == 1) numbers[event.kind].insert(event.seq);
+            };
+            play(pair, 1200, [&](uint32_t tick) {
+                count(pair.host, told);
+                count(pair.guest, heard);
+                return LocalInput{.pitch_rate = tick < 20 ? -0.5f : 0,
+                                  .weapon = int(tick / 120 % WEAPONS),
+                                  .fire = tick < 1000 && tick % 120 > 40 && tick % 120 < 110,
+                                  .shoulder = tick < 1000};
+            });
+            expect_no_correction(pair);
+            EXPECT_EQ(heard.size(), told.size());
+            for (const auto& [kind, numbers] : told)
+                EXPECT_EQ(heard[kind].size(), numbers.size())
+                    << "event " << int(kind) << " in cycle " << cycle << ", delay " << delay;
+            EXPECT_EQ(guest_marine(pair.guest).gear.ammo, guest_marine(pair.host).gear.ammo);
+        }
+    }
+}
+
+TEST(NetPlay, AGuestFindsWhatItsHostGivesIt) {
+    for (const size_t delay : DELAYS) {
+        Game game = quiet_game(0);
+        marine_put(game, {6, 18}, 0);
+        MarineGear& gear = game.players[1].gear;
+        gear.owned = weapon_bit(FIST) | weapon_bit(SHOTGUN);
+        gear.ammo = {9, 0, 0, 0, 0};
+        const Vec3 here = game.players[1].pos;
+        loot_spawn_pickup(game, PickupKind::shells, ground(here) + Vec2{60, 0});
+        game.level.guns = {
+            {.weapon = RAILGUN, .pos = here + Vec3{200, -EYE_HEIGHT, 0}}
+        };
+        NetPair pair = net_pair_new(std::move(game), delay);
+        play(pair, 200, [](uint32_t tick) {
+            return LocalInput{.forward = tick < 100 ? 1.0f : 0, .fire = tick % 20 == 0};
+        });
+        expect_no_correction(pair);
+        const MarineGear& got = guest_marine(pair.guest).gear;
+        const MarineGear& given = guest_marine(pair.host).gear;
+        EXPECT_EQ(got.ammo, given.ammo);
+        EXPECT_GT(got.ammo[SLUGS], 0);
+        EXPECT_EQ(got.weapon, size_t(RAILGUN));
+        EXPECT_EQ(pair.guest.hud.banner.title, "RAILGUN ARMED");
+    }
+}
+
+TEST(NetPlay, AGuestFallsAndComesBack) {
+    for (const size_t delay : DELAYS) {
+        NetPair pair = net_pair_new(quiet_game(0), delay);
+        const auto walk = [](uint32_t tick) {
+            return LocalInput{.forward = tick % 80 < 40 ? 1.0f : -1.0f};
+        };
+        play(pair, 60, [](uint32_t) { return LocalInput{}; });
+        Player& fallen = pair.host.players[1];
+        fallen.bleed_out = BLEED_OUT_TIME;  // its mate stands beside it
+        play(pair, 60, walk);
+        EXPECT_TRUE(marine_is_downed(pair.guest.players[1]));
+        play(pair, 180, walk);
+        EXPECT_FALSE(marine_is_downed(pair.guest.players[1]));
+
+        fallen.alive = false;
+        fallen.health = 0;
+        play(pair, 30, walk);
+        EXPECT_FALSE(pair.guest.players[1].alive);
+        play(pair, uint32_t(RESPAWN_TIME * 60),
+             [](uint32_t) { return LocalInput{.restart = true}; });
+        EXPECT_TRUE(pair.guest.players[1].alive);
+        play(pair, 60, walk);
+        EXPECT_EQ(pair.difference, "");
+        EXPECT_EQ(pair.guest.predict.snaps, 2u);
+        EXPECT_LT(pair.guest.predict.largest_correction, 40) << "the first steps after the help";
+    }
+}
+
+TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
+    for (const size_t delay : DELAYS) {
+        Game game = quiet_game(0);
+        game.ready_up.enabled = true;
+        game.crew.entry_wait = true;
+        NetPair pair = net_pair_new(std::move(game), delay);
+        const auto walk = [](uint32_t tick) {
+            return LocalInput{.forward = 0.5f, .fire = tick % 100 == 50};
+        };
+        play(pair, 60, walk);
+        sector_advance(pair.host);
+        ready_up_begin(pair.host);
+        play(pair, 3200, walk);
+        EXPECT_EQ(pair.guest.level.index, 1u);
+        EXPECT_EQ(pair.guest.players[1].state, IN_PLAY);
+        EXPECT_EQ(pair.difference, "");
+        EXPECT_EQ(pair.guest.predict.snaps, 2u);
+    }
+}
+
+// Four pictures a tick, and news from the host between the second and the third.
+TEST(NetPlay, AMateRunsSmoothlyInEveryPicture) {
+    NetPair pair = net_pair_new(quiet_game(0), 0);
+    Vec3 last{};
+    for (int tick = 0; tick < 60; ++tick) {
+        net_pair_step(pair, {.forward = 1}, {});
+        for (const float blend : {0.0f, 0.25f, 0.5f, 0.75f}) {
+            if (blend == 0.5f)
+                predict_apply_snapshot(pair.guest, *snapshot_decode(pair.snapshots.back()), TICK);
+            Vec3 seen;
+            game_shown_between(pair.guest, blend,
+                               [&](const Game& shown) { seen = shown.players[0].pos; });
+            const float step = length(seen - std::exchange(last, seen));
+            if (tick < 40) continue;
+            EXPECT_NEAR(step, RUN_SPEED * USUAL_PACE * TICK / 4, 0.1f) << blend;
+        }
+    }
+}
+
+// Whatever a host tells, the guest's program lives on.
+TEST(NetPlay, ASpoiltSnapshotDoesNoHarm) {
+    NetPair pair = net_pair_new(fight_new(6), 0);
+    uint32_t random = 1;
+    int applied = 0;
+    for (int i = 0; i < 400; ++i) {
+        net_pair_step(pair, {.forward = 1, .fire = true}, {.forward = 1, .fire = true});
+        std::vector<uint8_t> bytes = pair.snapshots.back();
+        for (int n = 0; n < 6; ++n)
+            bytes[9 + random_bits(random) % (bytes.size() - 9)] = uint8_t(random_bits(random));
+        const auto snapshot = snapshot_decode(bytes);
+        if (!snapshot) continue;
+        ++applied;
+        predict_apply_snapshot(pair.guest, *snapshot, TICK);
+        predict_step(pair.guest, {.fire = true});
+    }
+    EXPECT_GT(applied, 100);
+}
+
+// Both fight their way toward the portal.
+TEST(NetPlay, AGuestSeesTheFightOfItsHost) {
+    for (const uint32_t sector : {1, 4, 10}) {
+        for (const size_t delay : DELAYS) {
+            NetPair pair = net_pair_new(fight_new(sector), delay);
+            const Vec2 goal = ground(pair.host.level.exit.value_or(Vec3{}));
+            Pilot host, guest{.skill = {.habit = 1}};
+            for (int tick = 0; tick < 700; ++tick) {
+                for (Game* game : {&pair.host, &pair.guest})
+                    for (Player& marine : game->players) marine.no_harm = true;
+                const bool is_in = pair.guest.predict.has_state;
+                net_pair_step(pair, pilot_input(host, pair.host, goal),
+                              is_in ? pilot_input(guest, pair.guest, goal) : LocalInput{});
+            }
+            const PredictState& predict = pair.guest.predict;
+            EXPECT_EQ(pair.difference, "") << "sector " << sector << ", delay " << delay;
+            EXPECT_EQ(predict.snaps, 1u);
+            EXPECT_LT(predict.correction_sum / float(predict.reconciled), 1);
+            EXPECT_GT(pair.guest.kills, 0);
+        }
+    }
+}

@@ -1,0 +1,40 @@
+#include "rigs/ropes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr RopeHold HOLD{
+    .anchor = {0, 100, 0},
+      .rest = 5, .radius = 1, .floor = 0
+};
+
+// A rope of ten links whose anchor is carried 60 units aside in half a second, then stands.
+RopeState rope_swung(int pictures, bool halted) {
+    std::vector<Vec3> points;
+    for (int i = 0; i <= 10; ++i) points.push_back({0, 100 - 5 * float(i), 0});
+    RopeState rope = rope_state_new(points, HOLD, {1, 0});
+    const float seconds = 1 / float(pictures);
+    for (int i = 1; i <= 12 * pictures; ++i) {
+        RopeHold hold = HOLD;
+        hold.anchor.x = 60 * std::min(2 * float(i) * seconds, 1.0f);
+        rope_integrate(rope, hold, seconds);
+        for (int still = 0; halted && still < 5; ++still) rope_integrate(rope, hold, 0);
+        const Vec3 whole = rope.points.back() - rope.points.front();
+        EXPECT_LE(length(whole), 51) << pictures;
+        EXPECT_LT(whole.y, -12) << pictures;
+    }
+    return rope;
+}
+
+}  // namespace
+
+TEST(Ropes, ComeToRestBelowTheirAnchorAtAnyRate) {
+    for (const int pictures : {20, 60, 144}) {
+        for (const bool halted : {false, true}) {
+            const Vec3 end = rope_swung(pictures, halted).points.back();
+            EXPECT_NEAR(end.x, 60, 2) << pictures << halted;
+            EXPECT_NEAR(end.y, 50, 2) << pictures << halted;
+        }
+    }
+}
