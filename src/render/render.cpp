@@ -46,7 +46,7 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
 uint32_t rows_drawn(const Renderer& renderer) {
     const uint32_t rows = renderer.picture_rows;
     if (!renderer.card.software) return rows;
-    return std::min(rows, renderer.knobs == KNOBS_SOFTWARE_LIGHT ? 160u : 200u);
+    return std::min(rows, renderer.knobs == KNOBS_SOFTWARE_LIGHT ? 144u : 200u);
 }
 
 uint32_t side_of(int size) {
