@@ -4,15 +4,8 @@
 
 #include "png.h"
 
-namespace {
-
-constexpr int WIDTH = 1280;
-constexpr int HEIGHT = 720;
-
-}  // namespace
-
-Canvas page_clear() {
-    Canvas page = canvas_new(WIDTH, HEIGHT);
+Canvas page_clear(size_t width, size_t height) {
+    Canvas page = canvas_new(width, height);
     std::ranges::fill(page.pixels, 0xFF000000);
     return page;
 }
@@ -27,5 +20,5 @@ void page_save(Canvas& page, const std::string& path) {
         }
         pixel = shown;
     }
-    png_write(path, page.pixels, WIDTH, HEIGHT);
+    png_write(path, page.pixels, int(page.width), int(page.height));
 }

@@ -4,8 +4,8 @@
 
 #include "gfx/view.h"
 
-// The page that lies over the game's picture, 1280 x 720.
-Canvas page_clear();
+// The page that lies over the game's picture.
+Canvas page_clear(size_t width = 1280, size_t height = 720);
 
 // Over a grey picture.
 void page_save(Canvas& page, const std::string& path);
