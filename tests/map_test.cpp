@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "game/sectors.h"
 #include "gfx/gfx_goal.h"
 #include "gfx/gfx_route.h"
+#include "hud/map.h"
 #include "hud/map_sheet.h"
 #include "levels/world.h"
 #include "small_game.h"
@@ -89,4 +91,29 @@ TEST(Map, ArrowsStandWhereTheWayLeavesTheMap) {
     ASSERT_TRUE(down);
     EXPECT_EQ(down->point.z, 30);
     EXPECT_FLOAT_EQ(down->point.x, 21);
+}
+
+// Who bleeds needs help at once, and must not look like somebody who stands.
+TEST(Map, FallenMatesAreMarked) {
+    const struct {
+        const char* what;
+        bool alive;
+        float bleed_out;
+        bool is_marked;
+    } cases[] = {
+        {"stands", true,  0,  false},
+        {"bleeds", true,  10, true },
+        {"dead",   false, 0,  true },
+    };
+    for (const auto& [what, alive, bleed_out, is_marked] : cases) {
+        Game game = game_from_map("M...M");
+        game.clock = 0.1f;
+        game.players[0].yaw = PI;  // its view would lie over the mate
+        game.players[1].alive = alive;
+        game.players[1].bleed_out = bleed_out;
+        Canvas page = canvas_new(640, 400);
+        hud_draw_radar(page, View{.radar_zoom = 2}, game, nullptr);
+        const bool has_cross = std::ranges::count(page.pixels, 0xFFF0E0u) > 0;
+        EXPECT_EQ(has_cross, is_marked) << what;
+    }
 }

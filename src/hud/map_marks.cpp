@@ -255,15 +255,16 @@ void standing_mate_draw(const MapSheet& sheet, const ShapePlace& at, float yaw, 
 void mate_draw(const MapSheet& sheet, const Player& mate) {
     if (mate.alive && marine_arrives(mate) && marine_since_landing(mate) < 0) return;
     const auto s = float(sheet.scale);
-    const uint32_t colour = mate.alive ? MARINE_COLOURS[mate.id & 3] : DOWN_COLOUR;
+    const bool stands = mate.alive && !marine_is_downed(mate);
+    const uint32_t colour = stands ? MARINE_COLOURS[mate.id & 3] : DOWN_COLOUR;
     const Vec2 pixel = map_pixel(sheet, ground(mate.pos));
     if (const auto edge = edge_of(sheet, pixel)) {
-        const float opacity = mate.alive ? 0.95f : 0.4f * map_pulse(sheet, 8) + 0.6f;
+        const float opacity = stands ? 0.95f : 0.4f * map_pulse(sheet, 8) + 0.6f;
         return canvas_draw_edge_arrow(place_at(sheet, edge->point), edge->angle,
-                                      (mate.alive ? 3 : 3.2f) * s, colour, opacity);
+                                      (stands ? 3 : 3.2f) * s, colour, opacity);
     }
     const ShapePlace at = place_at(sheet, pixel);
-    if (mate.alive)
+    if (stands)
         standing_mate_draw(sheet, at, mate.yaw, colour);
     else
         fallen_mate_draw(sheet, at);
