@@ -115,8 +115,8 @@ struct MarkerBrush {
         canvas_fill_rect(canvas, x + x0, y + y0, x1 - x0, y1 - y0, colour);
     }
     void dot(float dx, float dy, int size, uint32_t colour) const {
-        canvas_fill_rect(canvas, x + truncate_to<int>(dx), y + truncate_to<int>(dy), size, size,
-                         colour);
+        canvas_fill_rect(canvas, truncate_to<int>(float(x) + dx), truncate_to<int>(float(y) + dy),
+                         size, size, colour);
     }
 };
 

@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "gfx/gfx.h"
 #include "hud/hud.h"
 #include "hud/map_sheet.h"
 
@@ -84,9 +85,8 @@ constexpr auto LEGEND = std::to_array<LegendEntry>({
 });
 
 void legend_square(const ShapePlace& at, int scale, uint32_t colour) {
-    hud_fill_box(at.canvas, (int(at.centre.x) - 2 * scale) / scale,
-                 (int(at.centre.z) - 2 * scale) / scale, (int(at.centre.x) + 2 * scale) / scale,
-                 (int(at.centre.z) + 2 * scale) / scale, colour);
+    canvas_fill_rect(at.canvas, int(at.centre.x) - 2 * scale, int(at.centre.z) - 2 * scale,
+                     4 * scale, 4 * scale, colour);
 }
 
 void symbol_draw(const MapSheet& sheet, const ShapePlace& at, Symbol symbol) {
