@@ -1,6 +1,7 @@
 #include "platform/sound.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 // Chunks between two looks for another device: a second.
 constexpr uint32_t SEARCH_INTERVAL = 100;
@@ -12,8 +13,20 @@ struct SoundOutput {
 
 namespace {
 
+void alsa_stay_quiet(const char*, int, const char*, int, const char*, ...) {}
+
+// Without a card ALSA prints a page of errors where one line of ours says it all. SDL brings ALSA
+// along, if anybody does.
+void alsa_silence() {
+    using Handler = decltype(&alsa_stay_quiet);
+    const auto set_handler =
+        reinterpret_cast<int (*)(Handler)>(dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler"));
+    if (set_handler) set_handler(alsa_stay_quiet);
+}
+
 // The library's part for sound is started once and kept.
 bool sound_system_start() {
+    alsa_silence();
     static const bool started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     return started;
 }
