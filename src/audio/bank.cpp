@@ -10,10 +10,6 @@ namespace {
 
 constexpr size_t MUSIC_TRACKS = 18;
 
-std::span<const uint8_t> bytes_of(std::string_view text) {
-    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
-
 std::string name_read(Reader& reader) {
     std::vector<uint8_t> name;
     reader.block(name);

@@ -115,10 +115,6 @@ float body_pitch(const Machine& machine) {
     return voice.build == Build::boss ? voice.pitch : size_pitch(machine);
 }
 
-float machine_weight(const Machine& machine) {
-    return std::pow(machine_radius(machine) / 13, 1.25f);
-}
-
 float weight_pitch(float weight) {
     return clamp(1.1f - 0.19f * std::log(std::max(weight, 0.4f)), 0.78f, 1.16f);
 }

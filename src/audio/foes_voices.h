@@ -41,8 +41,6 @@ const MachineVoice& machine_voice(MachineKind kind);
 float size_pitch(const Machine& machine);
 float body_pitch(const Machine& machine);  // the same, but for bosses
 
-// 1 for the smallest that walk; so much their steps weigh, and their bodies when they fall.
-float machine_weight(const Machine& machine);
 float weight_pitch(float weight);
 Sound body_sound(float weight);
 

@@ -44,6 +44,10 @@
 //   rest                               all further bytes
 //   expect                             what the reader refuses to go on without
 
+inline std::span<const uint8_t> bytes_of(std::string_view text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
 namespace bytes_detail {
 
 template <class T>

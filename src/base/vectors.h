@@ -125,3 +125,17 @@ constexpr Vec3 at_height(Vec3 a, float y) {
 constexpr Vec3 raised(Vec3 a, float by) {
     return {a.x, a.y + by, a.z};
 }
+
+// A colour in tinted light.
+constexpr Vec3 tinted(Vec3 colour, Vec3 light) {
+    return {colour.x * light.x, colour.y * light.y, colour.z * light.z};
+}
+
+// How bright a colour looks.
+constexpr float luminance_of(Vec3 colour) {
+    return 0.3f * colour.x + 0.59f * colour.y + 0.11f * colour.z;
+}
+
+inline bool is_finite(Vec3 a) {
+    return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z);
+}

@@ -18,10 +18,6 @@
 namespace {
 
 constexpr float NEVER = std::numeric_limits<float>::infinity();
-constexpr std::array<Cell, 4> SIDES{
-    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
-};
-
 // Beyond the last cell for points outside of the grid; a point left of it counts as at its edge.
 size_t field_index(size_t width, Vec2 at) {
     const size_t x = truncate_to<uint32_t>(at.x / CELL_SIZE);
@@ -60,7 +56,7 @@ void cost_add_edges(const Level& level, std::vector<float>& cost) {
     for (int z = 1; z + 1 < int(level.height); ++z) {
         for (int x = 1; x + 1 < int(level.width); ++x) {
             float& own = cost[world_index(level, {x, z})];
-            for (const Cell side : SIDES) {
+            for (const Cell side : CELL_SIDES) {
                 const size_t next = world_index(level, Cell{x, z} + side);
                 own += level.liquid[next] ? 1.5f : level.kind[next] != CellKind::open ? 0.3f : 0.0f;
             }
@@ -156,7 +152,7 @@ DistanceField bot_distance_field(std::span<const CellNote> avoid, const Game& ga
         if (key_of(field.dist[index]) < key) continue;  // a better way was found since
         const Cell cell = cell_of(index, level.width);
         const float floor = world_floor_at(level, cell);
-        for (const Cell side : SIDES) {
+        for (const Cell side : CELL_SIDES) {
             const Cell next = cell + side;
             if (!can_step(level, cell, next)) continue;
             const size_t i = world_index(level, next);

@@ -16,6 +16,10 @@ float machine_radius(const Machine& machine) {
     return stats_of(machine.kind).radius * machine_scale(machine);
 }
 
+float machine_weight(const Machine& machine) {
+    return std::pow(machine_radius(machine) / 13, 1.25f);
+}
+
 float machine_speed(const Machine& machine) {
     constexpr std::array<float, 3> BY_RANK{1, 0.88f, 1.1f};
     return stats_of(machine.kind).speed * BY_RANK[size_t(machine.rank)] *

@@ -88,6 +88,9 @@ float machine_scale(const Machine& machine);
 // Of its body.
 float machine_radius(const Machine& machine);
 
+// 1 for the smallest that walk: what their steps and their falls are heard and seen by.
+float machine_weight(const Machine& machine);
+
 // Units a second at a walk, before the pace of the whole game.
 float machine_speed(const Machine& machine);
 

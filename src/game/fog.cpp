@@ -1,8 +1,6 @@
 #include "game/fog.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 
 #include "base/trig.h"
 #include "game/fog_chunks.h"
@@ -58,37 +56,14 @@ bool lets_sight_on(const Level& level, Cell cell) {
     return !door || door->openness > DOOR_OPEN;
 }
 
-// How far a ray goes along one axis until it enters the next cell.
-struct AxisWalk {
-    float next = 0;
-    float step = 0;
-    int direction = 1;
-};
-
-AxisWalk axis_walk(float slope, float offset) {
-    const float size = std::abs(slope);
-    const float way = slope > 0 ? CELL_SIZE - offset : offset;
-    return {.next = size < 1e-6f ? std::numeric_limits<float>::infinity() : way / size,
-            .step = CELL_SIZE / std::max(size, 1e-6f),
-            .direction = slope > 0 ? 1 : -1};
-}
-
 void ray_reveal(Fog& fog, const Level& level, Vec2 from, float angle, uint32_t stamp) {
-    Cell cell = world_cell_at(from);
-    AxisWalk x = axis_walk(cosine(angle), from.x - float(cell.x) * CELL_SIZE);
-    AxisWalk z = axis_walk(sine(angle), from.z - float(cell.z) * CELL_SIZE);
-    for (int i = 0; i < LONGEST_SIGHT && world_has_cell(level, cell); ++i) {
-        const size_t index = world_index(level, cell);
+    GridWalk walk = grid_walk_new(from, {cosine(angle), sine(angle)});
+    for (int i = 0; i < LONGEST_SIGHT && world_has_cell(level, walk.cell); ++i) {
+        const size_t index = world_index(level, walk.cell);
         fog.explored[index] = true;
         if (stamp) fog.sight_stamp[index] = stamp;
-        if (!lets_sight_on(level, cell)) return;
-        if (x.next < z.next) {
-            cell.x += x.direction;
-            x.next += x.step;
-        } else {
-            cell.z += z.direction;
-            z.next += z.step;
-        }
+        if (!lets_sight_on(level, walk.cell)) return;
+        grid_walk_on(walk);
     }
 }
 

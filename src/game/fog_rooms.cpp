@@ -13,10 +13,6 @@ constexpr size_t LARGEST_ROOM =
     256;  // cells; halls without a name of their own are cut into blocks
 constexpr int BLOCK_CELLS = 12;
 constexpr uint32_t NONE = UINT32_MAX;
-constexpr std::array<Cell, 4> SIDES{
-    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
-};
-
 using Joins = std::function<bool(Cell, Cell)>;
 
 // Open cells in groups that hang together: a number for each cell, counted by first cells.
@@ -34,7 +30,7 @@ void group_fill(Groups& groups, const Level& level, Cell first, const Joins& joi
         const Cell cell = open.back();
         open.pop_back();
         ++size;
-        for (const Cell side : SIDES) {
+        for (const Cell side : CELL_SIDES) {
             const Cell next = cell + side;
             if (!world_has_cell(level, next)) continue;
             const size_t index = world_index(level, next);
@@ -62,7 +58,7 @@ std::vector<uint32_t> zones_of_cells(const Level& level) {
         const int x = int(i % level.width);
         const int z = int(i / level.width);
         const auto zone = std::ranges::find_if(level.zones, [&](const Zone& area) {
-            return area.x0 <= x && x <= area.x1 && area.z0 <= z && z <= area.z1;
+            return rect_has(area, {x, z});
         });
         if (zone != level.zones.end()) zones[i] = uint32_t(zone - level.zones.begin());
     }

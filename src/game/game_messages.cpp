@@ -37,10 +37,6 @@ constexpr auto HUB_HALLS = std::to_array<HallName>({
     {{22, 25, 46, 34},  "NEST"       },
 });
 
-bool rect_has(const CellRect& rect, Cell cell) {
-    return rect.x0 <= cell.x && cell.x <= rect.x1 && rect.z0 <= cell.z && cell.z <= rect.z1;
-}
-
 std::string_view text_cut(std::string_view text, size_t characters) {
     std::string_view rest = text;
     while (!rest.empty() && characters-- > 0) text_take_character(rest);
@@ -134,7 +130,7 @@ std::string sector_name_at(const Game& game, Vec2 at) {
     const Level& level = game.level;
     const Cell cell = world_cell_at(at);
     for (const Zone& zone : level.zones) {
-        if (rect_has({zone.x0, zone.z0, zone.x1, zone.z1}, cell)) return zone.name;
+        if (rect_has(zone, cell)) return zone.name;
     }
     if (!level.name.empty()) return level.name;
     if (level.index != 0) return std::string(sector_display_name(level.index));

@@ -36,13 +36,6 @@ bool is_in_doorway(const Door& door, Vec2 body) {
            std::abs(across - span.centre) < DOORWAY_DEPTH;
 }
 
-bool is_near_door(const Door& door, Vec2 body) {
-    return std::ranges::any_of(door.cells, [&](Cell cell) {
-        const Vec2 way = body - cell_centre(cell);
-        return dot(way, way) < DOOR_REACH * DOOR_REACH;
-    });
-}
-
 void door_step(Door& door, const std::vector<Vec2>& occupants) {
     const auto somebody = [&](auto place) {
         return std::ranges::any_of(occupants, [&](Vec2 body) { return place(door, body); });
@@ -54,7 +47,7 @@ void door_step(Door& door, const std::vector<Vec2>& occupants) {
     } else if (door.secret || door.closet || !door.wardens.empty()) {
         door.openness = approach(door.openness, 1, HIDDEN_DOOR_SPEED * TICK);
     } else {
-        const float goal = somebody(is_near_door) ? 1 : 0;
+        const float goal = somebody(is_at_door) ? 1 : 0;
         door.openness = approach(door.openness, goal, DOOR_SPEED * TICK);
     }
 }
@@ -134,9 +127,11 @@ void closet_open(Game& game, uint8_t number) {
 
 }  // namespace
 
-bool is_blast_door(const Door& door) {
-    return door.locked && !door.gate && door.wardens.empty() && !door.seal && !door.secret &&
-           !door.closet;
+bool is_at_door(const Door& door, Vec2 marine) {
+    return std::ranges::any_of(door.cells, [&](Cell cell) {
+        const Vec2 way = marine - cell_centre(cell);
+        return dot(way, way) < DOOR_REACH * DOOR_REACH;
+    });
 }
 
 void doors_step(Game& game) {

@@ -7,8 +7,8 @@
 constexpr uint32_t FUSES_NEEDED = 3;
 constexpr float DOOR_REACH = 1.9f * CELL_SIZE;  // a marine is at a door that near to its middle
 
-// Opens when the third fuse is in: locked, and held by nothing else.
-bool is_blast_door(const Door& door);
+// Near enough for the door to open, or to be asked why it does not.
+bool is_at_door(const Door& door, Vec2 marine);
 
 // Doors open for who comes near, and shut behind them. Those that hid something stay open.
 void doors_step(Game& game);

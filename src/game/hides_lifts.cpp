@@ -85,13 +85,6 @@ void lift_call_step(Level& level, MovingFloor& lift, const std::vector<Vec3>& fe
     if (const auto caller = feet_beside(lift, feet)) lifts_call(level, *caller);
 }
 
-bool is_at_gate(const Door& door, Vec2 marine) {
-    return std::ranges::any_of(door.cells, [&](Cell cell) {
-        const Vec2 way = marine - cell_centre(cell);
-        return dot(way, way) < DOOR_REACH * DOOR_REACH;
-    });
-}
-
 // Why the door before the marine stays shut. Empty where it need not be said, none without one.
 std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
     const std::vector<Door>& doors = game.level.doors;
@@ -101,13 +94,13 @@ std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
         if (length(marine - door_centre(doors[i])) < reach) return door_sealed_hint_text(game, i);
     }
     for (const Door& door : doors) {
-        if (!is_blast_door(door) || !is_at_gate(door, marine)) continue;
+        if (!is_blast_door(door) || !is_at_door(door, marine)) continue;
         if (game.fuses >= FUSES_NEEDED) return "";
         const uint32_t missing = FUSES_NEEDED - game.fuses;
         return fmt::format("DOOR SEALED - FIND {} MORE FUSE{}", missing, missing > 1 ? "S" : "");
     }
     for (const Door& door : doors) {
-        if (door.gate && door.locked && is_at_gate(door, marine))
+        if (door.gate && door.locked && is_at_door(door, marine))
             return "GATE SEALED - SHOOT ITS RELAY - THE AMBER LIGHT";
     }
     return {};

@@ -2,6 +2,7 @@
 #include <array>
 #include <limits>
 
+#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/kinds.h"
@@ -73,10 +74,6 @@ Machine machine_of_thing(const Game& game, const Thing& thing, MachineKind kind,
     return machine;
 }
 
-bool lists(const std::vector<uint64_t>& numbers, size_t number) {
-    return std::ranges::find(numbers, number) != numbers.end();
-}
-
 }  // namespace
 
 void sector_place_things(Game& game) {
@@ -89,11 +86,11 @@ void sector_place_things(Game& game) {
             size_t(std::ranges::find(SPAWN_KIND_OF, thing.kind) - SPAWN_KIND_OF.begin());
         if (kind < MACHINE_KINDS) {
             game.machines.push_back(machine_of_thing(game, thing, MachineKind(kind),
-                                                     lists(level.giants, i), counts[kind]++));
+                                                     list_has(level.giants, i), counts[kind]++));
             continue;
         }
         if (thing.kind == SpawnKind::none) continue;
-        if (lists(level.caches, i)) game.respawn_pickups.push_back({game.pickups.size()});
+        if (list_has(level.caches, i)) game.respawn_pickups.push_back({game.pickups.size()});
         game.pickups.push_back({
             .pos = thing.pos,
             .phase = phase,

@@ -9,13 +9,12 @@
 #include "enemies/kinds.h"
 #include "game/fog.h"
 #include "game/game_messages.h"
+#include "game/hides.h"
 #include "game/wardens.h"
 #include "gfx/gfx_route.h"
 #include "levels/world.h"
 
 namespace {
-
-constexpr uint32_t FUSES_OF_THE_DOCK = 3;
 
 MapGoal goal_at(std::string text, Vec2 pos, MapGoalKind kind) {
     return {std::move(text), pos, kind};
@@ -41,12 +40,6 @@ std::optional<MapGoal> nearest_fuse(const Game& game, const Player& marine) {
     if (!nearest) return {};
     return goal_at(fmt::format("FUSE ({})", sector_name_at(game, nearest->pos)), nearest->pos,
                    MapGoalKind::fuse);
-}
-
-// One that only the quest opens.
-bool is_blast_door(const Door& door) {
-    return door.locked && !door.secret && !door.gate && !door.seal && !door.closet &&
-           door.wardens.empty();
 }
 
 std::optional<MapGoal> blast_door(const Level& level) {
@@ -94,7 +87,7 @@ std::optional<MapGoal> boss(const Game& game) {
 
 std::optional<MapGoal> goal_of(const Game& game, const Player& marine) {
     if (is_first_sector(game)) {
-        if (game.fuses < FUSES_OF_THE_DOCK) return nearest_fuse(game, marine);
+        if (game.fuses < FUSES_NEEDED) return nearest_fuse(game, marine);
         if (auto goal = blast_door(game.level)) return goal;
     }
     if (auto goal = warden(game)) return goal;

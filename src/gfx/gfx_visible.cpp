@@ -11,31 +11,12 @@ namespace {
 
 constexpr float SIGHT = 998;  // world units
 
-// The way of a ray over the borders of the cells, along one axis. Lengths are in cells.
-struct AxisWalk {
-    int step = 0;
-    float border = 0;   // distance to the next border
-    float spacing = 0;  // from one border to the next
-};
-
-AxisWalk axis_walk(float eye, int cell, float direction) {
-    const float spacing = 1 / std::max(std::abs(direction), 1e-6f);
-    const float place = eye / CELL_SIZE;
-    if (direction > 0) return {1, (float(cell) + 1 - place) * spacing, spacing};
-    return {-1, (place - float(cell)) * spacing, spacing};
-}
-
 void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Vec2 direction) {
-    Cell cell = world_cell_at(eye);
-    AxisWalk x = axis_walk(eye.x, cell.x, direction.x);
-    AxisWalk z = axis_walk(eye.z, cell.z, direction.z);
-    while (world_cell_is_open(level, cell)) {
-        visibility[world_index(level, cell)] = 1;
-        const bool crosses_x = z.border > x.border;
-        AxisWalk& next = crosses_x ? x : z;
-        if (!(next.border * CELL_SIZE < SIGHT)) return;
-        (crosses_x ? cell.x : cell.z) += next.step;
-        next.border += next.spacing;
+    GridWalk walk = grid_walk_new(eye, direction);
+    while (world_cell_is_open(level, walk.cell)) {
+        visibility[world_index(level, walk.cell)] = 1;
+        if (!(walk.to_border() < SIGHT)) return;
+        grid_walk_on(walk);
     }
 }
 

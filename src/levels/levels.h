@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -116,6 +117,11 @@ constexpr auto SPAWN_KIND_OF = std::to_array<SpawnKind>({
 });
 static_assert(SPAWN_KIND_OF.size() == MACHINE_KINDS);
 
+// `none` for what is no machine.
+constexpr MachineKind machine_kind_of(SpawnKind kind) {
+    return MachineKind(std::ranges::find(SPAWN_KIND_OF, kind) - SPAWN_KIND_OF.begin());
+}
+
 // These may be giants, have a boss bar, sleep behind energy pylons and open the portal by their
 // fall.
 constexpr bool is_boss_kind(MachineKind kind) {
@@ -132,6 +138,16 @@ struct Cell {
 };
 constexpr Cell operator+(Cell a, Cell b) {
     return {a.x + b.x, a.z + b.z};
+}
+
+// To the cells on its four sides.
+constexpr std::array<Cell, 4> CELL_SIDES{
+    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
+};
+
+// Of a rectangle of cells, both ends included.
+constexpr bool rect_has(const auto& rect, Cell cell) {
+    return rect.x0 <= cell.x && cell.x <= rect.x1 && rect.z0 <= cell.z && cell.z <= rect.z1;
 }
 
 // Both ends included.

@@ -59,11 +59,6 @@ size_t word_index(EntityLine& line, const std::array<std::string_view, N>& words
     return 0;
 }
 
-MachineKind machine_of(SpawnKind kind) {
-    const auto found = std::ranges::find(SPAWN_KIND_OF, kind);
-    return MachineKind(found - SPAWN_KIND_OF.begin());
-}
-
 size_t weapon_slot(EntityLine& line) {
     const auto found = std::ranges::find(WEAPON_AMMO_TABLE, line_word(line), &WeaponAmmo::word);
     if (found != WEAPON_AMMO_TABLE.end()) return found->slot;
@@ -86,7 +81,7 @@ void read_spawn(Level& level, EntityLine& line) {
     const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, parts[0]));
     const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
     if (parts.size() > 2) {
-        if (parts[2] != "giant" || !is_boss_kind(machine_of(kind))) line_refuse(line);
+        if (parts[2] != "giant" || !is_boss_kind(machine_kind_of(kind))) line_refuse(line);
         level.giants.push_back(level.things.size());
     }
     const Vec2 at = line_point(line);
@@ -95,7 +90,7 @@ void read_spawn(Level& level, EntityLine& line) {
 
 void read_cache(Level& level, EntityLine& line) {
     const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, line_word(line)));
-    if (machine_of(kind) != MachineKind::none) line_refuse(line);
+    if (machine_kind_of(kind) != MachineKind::none) line_refuse(line);
     const Vec2 at = line_point(line);
     level.caches.push_back(level.things.size());
     level.things.push_back({at.x, at.z, kind});
@@ -239,7 +234,7 @@ void read_hall(Level& level, EntityLine& line) {
 void read_wave(Level& level, EntityLine& line) {
     const uint8_t number = line_group(line);
     const auto parts = text_split(line_word(line), ':', 2);
-    const MachineKind kind = machine_of(SpawnKind(word_index(line, SPAWN_WORDS, parts[0])));
+    const MachineKind kind = machine_kind_of(SpawnKind(word_index(line, SPAWN_WORDS, parts[0])));
     const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
     const Vec2 at = line_point(line);
     if (kind == MachineKind::none) line_refuse(line);

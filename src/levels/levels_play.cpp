@@ -14,15 +14,6 @@ namespace {
 
 constexpr float WALKER_RADIUS = 14;
 constexpr float EYE = 45;
-constexpr std::array<Cell, 4> SIDES{
-    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
-};
-
-MachineKind machine_kind(SpawnKind kind) {
-    const auto found = std::ranges::find(SPAWN_KIND_OF, kind);
-    return MachineKind(found - SPAWN_KIND_OF.begin());  // `none` stands behind the last
-}
-
 bool never_moves(SpawnKind kind) {
     using enum SpawnKind;
     return kind == gardener || kind == obelisk || kind == turret || kind == arsenal;
@@ -103,7 +94,7 @@ std::vector<uint8_t> cells_connected(const Level& level, const std::vector<uint8
     while (!open.empty()) {
         const Cell cell = open.back();
         open.pop_back();
-        for (const Cell side : SIDES) {
+        for (const Cell side : CELL_SIDES) {
             const Cell next{cell.x + side.x, cell.z + side.z};
             if (!world_has_cell(level, next)) continue;
             const size_t i = world_index(level, next);
@@ -379,20 +370,20 @@ bool play_met_thing(const LevelPlay& play, size_t thing) {
 }
 
 bool is_machine(const Thing& thing) {
-    return machine_kind(thing.kind) != MachineKind::none;
+    return machine_kind_of(thing.kind) != MachineKind::none;
 }
 
 float thing_radius(const Level& level, size_t thing) {
     if (!is_machine(level.things[thing])) return WALKER_RADIUS;
     const bool giant = std::ranges::find(level.giants, thing) != level.giants.end();
-    return MACHINE_STATS[size_t(machine_kind(level.things[thing].kind))].radius *
+    return MACHINE_STATS[size_t(machine_kind_of(level.things[thing].kind))].radius *
            (giant ? 1.8f : 1.0f);
 }
 
 float thing_height(const Level& level, size_t thing) {
     if (!is_machine(level.things[thing])) return BODY_HEIGHT;
     const bool giant = std::ranges::find(level.giants, thing) != level.giants.end();
-    return MACHINE_STATS[size_t(machine_kind(level.things[thing].kind))].height *
+    return MACHINE_STATS[size_t(machine_kind_of(level.things[thing].kind))].height *
            (giant ? 1.8f : 1.0f);
 }
 

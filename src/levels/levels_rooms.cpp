@@ -33,20 +33,13 @@ constexpr auto PROP_SIZES = std::to_array<PropSize>({
 });
 
 constexpr int PICK_TRIES = 240;
-constexpr Cell NEIGHBOURS[] = {
-    {1,  0 },
-    {-1, 0 },
-    {0,  1 },
-    {0,  -1}
-};
-
 bool is_taken(const LevelMask& mask, Cell cell) {
     return mask.taken[size_t(cell.z) * mask.width + size_t(cell.x)] != 0;
 }
 
 bool has_level_neighbours(const Level& level, const LevelMask& mask, Cell cell, int need) {
     int free = 0;
-    for (const Cell step : NEIGHBOURS) {
+    for (const Cell step : CELL_SIDES) {
         const Cell next{cell.x + step.x, cell.z + step.z};
         if (!world_has_cell(level, next)) continue;
         if (level.kind[world_index(level, next)] != CellKind::open) continue;

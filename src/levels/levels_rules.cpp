@@ -12,10 +12,6 @@
 
 namespace {
 
-constexpr std::array<Cell, 4> SIDES{
-    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
-};
-
 size_t wave_machines(const Level& level) {
     size_t count = 0;
     for (const Section& section : level.sections) count += section.wave.size();
@@ -90,14 +86,10 @@ void check_shown(const Survey& survey, std::string_view text) {
     if (wrong != text.npos) fault(survey, "\"{}\" has a letter that cannot be shown", text);
 }
 
-bool zone_holds(const Zone& zone, Cell cell) {
-    return zone.x0 <= cell.x && cell.x <= zone.x1 && zone.z0 <= cell.z && cell.z <= zone.z1;
-}
-
 const Zone* zone_at(const Level& level, Vec2 at) {
     const Cell cell = world_cell_at(at);
     const auto zone =
-        std::ranges::find_if(level.zones, [&](const Zone& each) { return zone_holds(each, cell); });
+        std::ranges::find_if(level.zones, [&](const Zone& each) { return rect_has(each, cell); });
     return zone == level.zones.end() ? nullptr : &*zone;
 }
 
@@ -109,10 +101,6 @@ std::string zone_name(const Level& level, Vec2 at) {
 void need_zone(const Survey& survey, std::string_view what, Vec2 place) {
     if (!zone_at(survey.level, place))
         fault(survey, "{} at {} stands in no zone", what, cell_text(place));
-}
-
-bool is_plain_locked(const Door& door) {
-    return door.locked && !door.secret && !door.gate && !door.closet && door.wardens.empty();
 }
 
 std::string door_text(const Door& door) {
@@ -181,7 +169,7 @@ void check_way_back(const Survey& survey, size_t number) {
 
 // A wall under the open sky stops sight at any height, so it must look high enough for that.
 bool wall_is_low(const Level& level, Cell wall) {
-    return std::ranges::any_of(SIDES, [&](Cell side) {
+    return std::ranges::any_of(CELL_SIDES, [&](Cell side) {
         const Cell ground{wall.x + side.x, wall.z + side.z};
         return world_cell_is_open(level, ground) && !level.liquid[world_index(level, ground)] &&
                world_ceiling_at(level, wall) - world_floor_at(level, ground) < 96;
@@ -322,7 +310,7 @@ void check_goal(const Survey& survey) {
     if (!world_circle_fits(level, ground(*level.exit), 38, level.exit->y, false))
         fault(survey, "no room round the exit");
     if (!is_campaign(level)) return;
-    const bool needs_fuses = std::ranges::any_of(level.doors, is_plain_locked);
+    const bool needs_fuses = std::ranges::any_of(level.doors, is_blast_door);
     if (count(SpawnKind::fuse) != (needs_fuses ? 3 : 0))
         fault(survey, "{} fuses, not {}", count(SpawnKind::fuse), needs_fuses ? 3 : 0);
     if (count(SpawnKind::map) != 1) fault(survey, "{} maps, not 1", count(SpawnKind::map));

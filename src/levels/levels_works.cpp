@@ -17,12 +17,6 @@
 
 namespace {
 
-constexpr Cell NEIGHBOURS[] = {
-    {1,  0 },
-    {-1, 0 },
-    {0,  1 },
-    {0,  -1}
-};
 constexpr float ACID_DEPTH = 104;
 constexpr float DRAIN_SECONDS = 7;
 constexpr uint8_t ABYSS_STYLE = 11;
@@ -59,7 +53,7 @@ std::vector<Cell> pool_cells(Level& level, Cell hole, uint8_t number) {
     std::vector<Cell> cells{hole};
     level.pool_of[world_index(level, hole)] = number;
     for (size_t at = 0; at < cells.size(); ++at) {
-        for (const Cell step : NEIGHBOURS) {
+        for (const Cell step : CELL_SIDES) {
             const Cell next{cells[at].x + step.x, cells[at].z + step.z};
             if (!is_acid(level, next) || level.pool_of[world_index(level, next)]) continue;
             level.pool_of[world_index(level, next)] = number;
@@ -82,7 +76,7 @@ void pool_flood(Level& level, const Pool& pool, uint8_t number) {
     while (!open.empty()) {
         const Cell cell = open.back();
         open.pop_back();
-        for (const Cell step : NEIGHBOURS) {
+        for (const Cell step : CELL_SIDES) {
             const Cell next{cell.x + step.x, cell.z + step.z};
             if (!is_flooded(level, next, pool.top)) continue;
             level.flood_of[world_index(level, next)] = number;

@@ -1,10 +1,12 @@
 #include "levels/world.h"
+#include "base/lists.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <span>
 
+#include "base/lists.h"
 #include "base/trig.h"
 
 namespace {
@@ -16,10 +18,6 @@ constexpr float SIGHT_GAP = 2;  // between a line and the floor or ceiling
 
 bool is_open(CellKind kind) {
     return kind == CellKind::open || kind == CellKind::door;
-}
-
-bool names_cell(const std::vector<Cell>& cells, Cell cell) {
-    return std::ranges::find(cells, cell) != cells.end();
 }
 
 bool is_standing_rubble(const CellSet& set) {
@@ -40,7 +38,7 @@ bool has_standing_rubble(const Level& level, Cell cell) {
         // Blown away, but another heap may lie on the same cell.
     }
     return std::ranges::any_of(level.cell_sets, [&](const CellSet& set) {
-        return is_standing_rubble(set) && names_cell(set.cells, cell);
+        return is_standing_rubble(set) && list_has(set.cells, cell);
     });
 }
 
@@ -226,7 +224,7 @@ const Door* world_door_at(const Level& level, Cell cell) {
     if (const CellLinks* links = links_of(level, cell))
         return links->door ? &level.doors[links->door - 1] : nullptr;
     const auto door = std::ranges::find_if(
-        level.doors, [&](const Door& each) { return names_cell(each.cells, cell); });
+        level.doors, [&](const Door& each) { return list_has(each.cells, cell); });
     return door == level.doors.end() ? nullptr : &*door;
 }
 
@@ -482,4 +480,27 @@ StormExposure storm_exposure_at(const Storm& storm, Vec2 at) {
 StormExposure world_storm_exposure_at(const Level& level, Vec2 at) {
     if (!level.storm || !world_cell_is_under_sky(level, world_cell_at(at))) return {};
     return storm_exposure_at(*level.storm, at);
+}
+
+bool is_blast_door(const Door& door) {
+    return door.locked && !door.gate && door.wardens.empty() && !door.seal && !door.secret &&
+           !door.closet;
+}
+
+GridWalk grid_walk_new(Vec2 from, Vec2 direction) {
+    const Cell cell = world_cell_at(from);
+    const auto spacing = [](float slope) { return CELL_SIZE / std::max(std::abs(slope), 1e-6f); };
+    // The part of a cell that still lies before the border.
+    const auto left = [](float at, int number, float slope) {
+        const float place = at / CELL_SIZE - float(number);
+        return slope > 0 ? 1 - place : place;
+    };
+    GridWalk walk{
+        .cell = cell,
+        .step = {direction.x > 0 ? 1 : -1, direction.z > 0 ? 1 : -1},
+        .spacing = {spacing(direction.x),     spacing(direction.z)    }
+    };
+    walk.border = {left(from.x, cell.x, direction.x) * walk.spacing.x,
+                   left(from.z, cell.z, direction.z) * walk.spacing.z};
+    return walk;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -67,6 +68,30 @@ struct DoorSpan {
 };
 DoorSpan door_span(const Door& door);
 Vec2 door_centre(const Door& door);
+
+// Opens when the third fuse is in: locked, and held by nothing else.
+bool is_blast_door(const Door& door);
+
+// --- Rays over the grid
+
+// A ray over the ground on its way from cell to cell. Distances are those along the ray, for a
+// direction of length 1.
+struct GridWalk {
+    Cell cell{};
+    Cell step{};
+    Vec2 border{};   // distance to the next border along either axis
+    Vec2 spacing{};  // from there to the one behind
+
+    float to_border() const { return std::min(border.x, border.z); }
+};
+GridWalk grid_walk_new(Vec2 from, Vec2 direction);
+
+// Into the next cell. Through a corner it goes along z first.
+inline void grid_walk_on(GridWalk& walk) {
+    const bool crosses_x = walk.border.x < walk.border.z;
+    (crosses_x ? walk.cell.x : walk.cell.z) += crosses_x ? walk.step.x : walk.step.z;
+    (crosses_x ? walk.border.x : walk.border.z) += crosses_x ? walk.spacing.x : walk.spacing.z;
+}
 
 // --- Points and lines
 

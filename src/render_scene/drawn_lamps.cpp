@@ -11,10 +11,6 @@
 
 namespace {
 
-Vec3 tinted(Vec3 colour, Vec3 tint) {
-    return {colour.x * tint.x, colour.y * tint.y, colour.z * tint.z};
-}
-
 // A wide halo of the lamp's colour, and a small core that is nearly white.
 void halo_push(SpritePass& pass, size_t index) {
     const Lamp& lamp = pass.game.level.lamps[index];

@@ -20,7 +20,7 @@ float nearness(Vec3 point, Vec3 eye) {
 }
 
 // Of what happened to the machine since the last frame.
-float machine_weight(FlashWatch& watch, const Machine& machine) {
+float machine_flash(FlashWatch& watch, const Machine& machine) {
     const uint32_t damage = uint32_t(machine.parts.plates_lost) << 8 | machine.parts.broken_zones;
     const auto [entry, is_new] = watch.machines.try_emplace(machine.id);
     const FlashWatch::Seen before = entry->second;
@@ -39,7 +39,7 @@ void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view
     watch.clock = game.clock;
     float strongest = 0;
     for (const Machine& machine : game.machines) {
-        const float weight = machine.id ? machine_weight(watch, machine) : 0;
+        const float weight = machine.id ? machine_flash(watch, machine) : 0;
         if (weight > 0 && near_visible_cell(view.visibility, game.level, ground(machine.pos)))
             strongest = std::max(strongest, weight * nearness(machine.pos, view.eye));
     }

@@ -49,11 +49,6 @@ std::vector<FootfallState::Foot> rig_feet(const Rig& rig) {
     return feet;
 }
 
-// Larger machines raise more dust: 1 for the smallest ones that walk.
-float dust_size(const Machine& machine) {
-    return std::pow(machine_radius(machine) / 13, 1.25f);
-}
-
 Vec2 turned(Vec2 way, float yaw) {
     const float c = std::cos(yaw), s = std::sin(yaw);
     return {way.x * c - way.z * s, way.x * s + way.z * c};
@@ -61,7 +56,7 @@ Vec2 turned(Vec2 way, float yaw) {
 
 void feet_dust(DustPass& pass, const Machine& machine, std::span<const FootfallState::Foot> feet,
                const MachineDrawEntry& pose, bool is_new, FootfallState::Walker& walker) {
-    const float size = dust_size(machine);
+    const float size = machine_weight(machine);
     for (size_t i = 0; i < feet.size(); ++i) {
         const Vec3 sole = bone_point(pose.bones[feet[i].part], feet[i].sole);
         const Vec2 place = ground(machine.pos) + turned(ground(sole), pose.yaw);
@@ -91,7 +86,7 @@ void drag_dust(DustPass& pass, const Machine& machine) {
     if (machine.pos.y - floor >= IN_THE_AIR) return;
     const Vec2 behind =
         machine.walk.moved ? 0.5f * machine_radius(machine) * machine.walk.move_dir : Vec2{};
-    dust_push(pass, ground(machine.pos) - behind, 0.7f * dust_size(machine), 0.22f);
+    dust_push(pass, ground(machine.pos) - behind, 0.7f * machine_weight(machine), 0.22f);
 }
 
 bool walks(const Machine& machine) {
@@ -115,7 +110,7 @@ void machine_dust(DustPass& pass, const Machine& machine, std::span<const NamedR
     walker.state = machine.state;
     if (is_new) return;
     drag_dust(pass, machine);
-    if (lands) dust_push(pass, ground(machine.pos), 2.2f * dust_size(machine), 0.3f);
+    if (lands) dust_push(pass, ground(machine.pos), 2.2f * machine_weight(machine), 0.3f);
 }
 
 // --- Wrecks and titans ---

@@ -61,10 +61,6 @@ std::vector<Vec3> points_at_rest(const RigRope& rope, const RopeCarrier& carrier
     return points;
 }
 
-bool is_finite(Vec3 point) {
-    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
-}
-
 // Whether the rope of an earlier frame can go on from there.
 bool rope_goes_on(const RopeState& state, const RigRope& rope, const RopeHold& hold, float reach,
                   uint32_t frame) {

@@ -16,11 +16,6 @@ Vec3 lamp_source(const Level& level, const Lamp& lamp);
 // Lamps are paler than the colour that the level gives them.
 Vec3 lamp_colour(const Lamp& lamp);
 
-// How bright a colour looks.
-constexpr float luminance_of(Vec3 colour) {
-    return 0.3f * colour.x + 0.59f * colour.y + 0.11f * colour.z;
-}
-
 // Share of a lamp's light at a distance, as the shader has it: a bright pool at the source, a long
 // soft tail, exactly 0 at the radius.
 float lamp_falloff(float distance, float radius);

@@ -27,10 +27,6 @@ struct Bake {
     const WallLayers& layers;
 };
 
-Vec3 times(Vec3 a, Vec3 b) {
-    return {a.x * b.x, a.y * b.y, a.z * b.z};
-}
-
 // Evenly spread over the sphere.
 Vec3 ray_direction(size_t ray) {
     const float y = 1 - float(2 * ray + 1) / RAYS;
@@ -80,7 +76,7 @@ Vec3 bounced_light(const Bake& bake, Vec3 point, Vec3 normal) {
     Vec3 sum;
     for (size_t i = first; i < first + count; ++i)
         sum += lamp_light_at(bake.level, bake.level.lamps[lists[i]], point, normal);
-    return times(sum, surface_colour(bake, cell, normal));
+    return tinted(sum, surface_colour(bake, cell, normal));
 }
 
 Vec3 ray_light(const Bake& bake, Vec3 from, Vec3 way) {

@@ -11,20 +11,6 @@ namespace {
 constexpr float ENDLESS = 1e9f;
 constexpr float RAY_STEP = 0.008f;  // radians: half a cell between two rays, 60 cells away
 
-// One axis of the way of a ray over the borders of the cells.
-struct AxisWalk {
-    int step = 0;
-    float border = 0;  // distance to the next one
-    float spacing = 0;
-};
-
-AxisWalk axis_walk(float eye, int cell, float way) {
-    const float spacing = CELL_SIZE / std::max(std::abs(way), 1e-6f);
-    const float place = eye / CELL_SIZE - float(cell);
-    if (way > 0) return {1, (1 - place) * spacing, spacing};
-    return {-1, place * spacing, spacing};
-}
-
 // The steepest way up to that height within a cell.
 float slope_to(float height, float near, float far) {
     return height / (height > 0 ? std::max(near, 1.0f) : far);
@@ -53,21 +39,18 @@ WayPart way_through(const SightBlock& block, Vec2 eye, Vec2 way) {
 void ray_walk(const SectorSight& sector, float highest, Vec3 eye, Vec2 way,
               std::vector<uint8_t>& seen) {
     const int width = int(sector.width), depth = int(sector.blocks.size()) / width;
-    int cx = floor_to<int>(eye.x / CELL_SIZE), cz = floor_to<int>(eye.z / CELL_SIZE);
-    AxisWalk x = axis_walk(eye.x, cx, way.x), z = axis_walk(eye.z, cz, way.z);
+    GridWalk walk = grid_walk_new(ground(eye), way);
     float flattest = -ENDLESS, near = 0;
-    while (cx >= 0 && cz >= 0 && cx < width && cz < depth) {
-        const size_t cell = size_t(cz * width + cx);
-        AxisWalk& next = x.border < z.border ? x : z;
-        const float far = next.border;
+    while (walk.cell.x >= 0 && walk.cell.z >= 0 && walk.cell.x < width && walk.cell.z < depth) {
+        const size_t cell = size_t(walk.cell.z * width + walk.cell.x);
+        const float far = walk.to_border();
         if (slope_to(sector.boxes[cell].high.y - eye.y, near, far) >= flattest) seen[cell] = 1;
         const SightBlock& block = sector.blocks[cell];
         const WayPart part = way_through(block, ground(eye), way);
         if (part.near > 0 && part.near < part.far)
             flattest = std::max(flattest, slope_to(block.top - eye.y, part.near, part.far));
         if (slope_to(highest - eye.y, far, ENDLESS) < flattest) return;
-        (&next == &x ? cx : cz) += next.step;
-        next.border += next.spacing;
+        grid_walk_on(walk);
         near = far;
     }
 }

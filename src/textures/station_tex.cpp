@@ -38,14 +38,10 @@ const Mat3* tint_of(uint32_t look) {
     return TURNS[(look - 1) % TURNS.size()];
 }
 
-float luminance(Vec3 colour) {
-    return 0.3f * colour.x + 0.59f * colour.y + 0.11f * colour.z;
-}
-
 // As light as before; most of the painted colour shows through.
 Vec3 colour_tint(const Mat3& tint, Vec3 colour) {
     const Vec3 tinted = tint * colour;
-    const float scale = luminance(colour) / std::max(luminance(tinted), 1.0f);
+    const float scale = luminance_of(colour) / std::max(luminance_of(tinted), 1.0f);
     const Vec3 mixed = tinted * (scale * 0.38f) + colour * 0.62f;
     return {std::min(mixed.x, 255.0f), std::min(mixed.y, 255.0f), std::min(mixed.z, 255.0f)};
 }

@@ -9,12 +9,12 @@
 #include <fstream>
 #include <iterator>
 
-namespace {
-
-std::string file_bytes(const std::filesystem::path& path) {
+std::string file_bytes(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
+
+namespace {
 
 bool file_holds(const std::filesystem::path& path, std::string_view bytes) {
     return std::filesystem::exists(path) && file_bytes(path) == bytes;

@@ -9,6 +9,9 @@ struct ContentFile {
     std::string bytes;
 };
 
+// Empty when there is no such file.
+std::string file_bytes(const std::string& path);
+
 // Writes the files into `out`/`family` and beside it the assembler source that links them into the
 // program. Files that are already as they should be are left alone. Ends the program when the disk
 // refuses.

@@ -155,21 +155,17 @@ Game yard_game() {
     return game;
 }
 
-bool is_number(Vec3 value) {
-    return std::isfinite(value.x) && std::isfinite(value.y) && std::isfinite(value.z);
-}
-
 void game_inspect(const Game& game) {
     demand(game.players.size() <= SEATS, "more marines than seats");
     demand(game.local_index < game.players.size() && local_marine(game)->id == game.local_id,
            "the host has lost its own marine");
     for (const Player& marine : game.players) {
-        demand(is_number(marine.pos) && is_number(marine.velocity), "a marine is nowhere");
+        demand(is_finite(marine.pos) && is_finite(marine.velocity), "a marine is nowhere");
         demand(std::isfinite(marine.yaw) && std::isfinite(marine.pitch), "a marine looks nowhere");
         demand(std::ranges::count(game.players, marine.id, &Player::id) == 1, "a seat for two");
     }
     for (const Machine& machine : game.machines)
-        demand(is_number(machine.pos), "a machine is nowhere");
+        demand(is_finite(machine.pos), "a machine is nowhere");
 }
 
 // --- The host ---

@@ -21,10 +21,6 @@
 
 namespace {
 
-std::span<const uint8_t> bytes_of(const std::string& text) {
-    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
-
 void demand(bool holds, std::string_view what) {
     if (!holds) fatal(what);
 }

@@ -3,13 +3,7 @@
 #include "audio/blocks.h"
 #include "base/bytes.h"
 
-namespace {
-
-std::span<const uint8_t> bytes_of(std::string_view text) {
-    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
-
-}  // namespace
+namespace {}  // namespace
 
 std::string effect_bank(const std::vector<ListedSound>& sounds,
                         const std::vector<Recording>& recordings) {

@@ -6,13 +6,9 @@
 #include <iterator>
 
 #include "base/hashes.h"
+#include "content_out.h"
 
 namespace {
-
-std::string file_bytes(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 struct Head {
     uint64_t key = 0;  // of program and recipe
