@@ -157,16 +157,7 @@ TEST(Heard, EachBlowOfAMachineIsAnnouncedByASound) {
             {"capacitor", "rail_charge", "lock_click", "deploy_tyrant", "aim_rise"});
         return name_of(heard).starts_with("windup_") || std::ranges::count(OTHERS, name_of(heard));
     };
-    struct Case {
-        MachineKind kind;
-        uint8_t form;
-    };
-    std::vector<Case> cases;
-    for (size_t kind = 0; kind < MACHINE_KINDS; ++kind) cases.push_back({MachineKind(kind), 0});
-    for (const uint8_t form : {1, 2, 4, 5, 6}) cases.push_back({MachineKind::warrior, form});
-    cases.push_back({MachineKind::boss_overlord, 3});
-
-    for (const auto& [kind, form] : cases) {
+    for (const auto& [kind, form] : fighters()) {
         const std::string name = fmt::format("{} {}", stats_of(kind).id, form);
         Game game = game_from_map(HALL);
         const Vec2 marine = ground(game.players[0].pos);

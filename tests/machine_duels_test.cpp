@@ -47,16 +47,7 @@ std::string fault_between(const Moment& before, const Moment& now) {
 }  // namespace
 
 TEST(MachineDuels, EveryKindStrikesAgainAndAgainAndAnnouncesEachBlow) {
-    struct Case {
-        MachineKind kind;
-        uint8_t form;
-    };
-    std::vector<Case> cases;
-    for (size_t kind = 0; kind < MACHINE_KINDS; ++kind) cases.push_back({MachineKind(kind), 0});
-    for (const uint8_t form : {1, 2, 4, 5, 6}) cases.push_back({MachineKind::warrior, form});
-    cases.push_back({MachineKind::boss_overlord, 3});
-
-    for (const auto& [kind, form] : cases) {
+    for (const auto& [kind, form] : fighters()) {
         if (kind == MachineKind::coil || kind == MachineKind::serpent) continue;
         const std::string name = fmt::format("{} {}", stats_of(kind).id, form);
         Game game = duel(kind, form);

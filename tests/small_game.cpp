@@ -93,3 +93,11 @@ Game game_from_map(std::string_view map) {
                         world_floor_at(game.level, {x, z}));
     return game;
 }
+
+std::vector<Fighter> fighters() {
+    std::vector<Fighter> all;
+    for (size_t kind = 0; kind < MACHINE_KINDS; ++kind) all.push_back({MachineKind(kind)});
+    for (const uint8_t form : {1, 2, 4, 5, 6}) all.push_back({MachineKind::warrior, form});
+    all.push_back({MachineKind::boss_overlord, 3});
+    return all;
+}
