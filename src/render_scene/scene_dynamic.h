@@ -147,6 +147,12 @@ enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan };
 void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,
                       float floor);
 
+// Large machines tremble before they collapse.
+Vec3 machine_death_shake(const Machine& machine);
+
+// The burning eyes of the living, and the flash of a hit.
+void machine_inst_colour(Inst& inst, const Machine& machine);
+
 // What some forms of machines carry on their shoulder.
 std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine);
 

@@ -10,6 +10,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_lamps(pass);
     drawn_finds(pass);
     drawn_pads(pass);
+    drawn_snakes(pass);
     drawn_pools(pass);
     drawn_warnings(pass);
     drawn_charges(pass);

@@ -40,6 +40,7 @@ void drawn_dust(SpritePass& pass);
 void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
 void drawn_pads(SpritePass& pass);
+void drawn_snakes(SpritePass& pass);
 void drawn_pools(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
 void drawn_charges(SpritePass& pass);
