@@ -11,7 +11,6 @@
 #include "enemies/snakes.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
-#include "levels/levels_texts.h"
 #include "small_game.h"
 
 namespace {
@@ -148,4 +147,23 @@ TEST(Snakes, ASerpentDiesVentByVent) {
     EXPECT_EQ(serpent.parts.broken_zones & 31, 31) << "its vents first, then the furnace";
     for (int tick = 0; tick < 600; ++tick) game_step(game, {}, {});
     EXPECT_EQ(serpent.body->spine.pieces.size(), 24u) << "it has fallen apart";
+}
+
+TEST(Snakes, TheBossOfTheBoreLiesInTheOpenAndWakes) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(2), false);
+    const auto serpent = std::ranges::find(game.machines, MachineKind::serpent, &Machine::kind);
+    ASSERT_NE(serpent, game.machines.end());
+    const Vec3 tail = serpent->body->spine.joints.back();
+    EXPECT_GT(tail.y, level_floor_at(game.level, ground(tail)));
+    Player& marine = game.players[0];
+    marine.state = IN_PLAY;
+    marine.pos = at_height(serpent->home + heading_direction(0.4f) * 600, EYE_HEIGHT);
+    bool strikes = false;
+    for (int tick = 0; tick < 1200; ++tick) {
+        marine.health = 100;
+        game_step(game, {}, {});
+        strikes |= serpent->state == MachineState::attack;
+    }
+    EXPECT_TRUE(strikes);
 }

@@ -207,25 +207,6 @@ void summon(Game& game, const Titan& titan) {
 
 // --- The rings that run over the floor
 
-struct Ring {
-    float begins;  // radius
-    float speed;
-    float ends;
-    float clearance;   // what it passes over
-    float starts_off;  // where it can first be stopped
-    int damage;
-    bool all_round;
-};
-constexpr std::array<Ring, 3> RINGS{
-    Ring{260, 850, 1250, 24, 260, 24, false}, // to jump over
-    Ring{260, 850, 1250, 64, 260, 24, false}, // too tall for that: run to the herald's feet
-    Ring{30,  620, 1150, 24, 40,  22, true },
-};
-
-float ring_radius(const Titan& titan, const Ring& ring) {
-    return ring.begins + ring.speed * titan.ring_time;
-}
-
 // Props stop the wave when they stand high enough between its start and the marine.
 bool prop_shields(const Game& game, Vec3 from, Vec3 to) {
     const Vec2 way = ground(to) - ground(from);
@@ -238,12 +219,13 @@ bool prop_shields(const Game& game, Vec3 from, Vec3 to) {
     });
 }
 
-bool ring_strikes(const Game& game, const Titan& titan, const Ring& ring, const Player& marine) {
+bool ring_strikes(const Game& game, const Titan& titan, const HeraldRing& ring,
+                  const Player& marine) {
     const Vec2 origin = ground(titan.ring_origin), at = ground(marine.pos);
     const float distance = std::max(length(at - origin), 1.0f);
-    if (std::abs(distance - ring_radius(titan, ring)) > 44) return false;
+    if (std::abs(distance - herald_ring_radius(titan, ring)) > 44) return false;
     const float aside = std::abs(angle_wrap(heading_of(at - origin) - titan.ring_yaw));
-    if (!ring.all_round && aside > 1.9f) return false;
+    if (aside > ring.half) return false;
 
     const float floor = level_floor_at(game.level, at);
     const bool avoids = titan.ring_kind == 2 ? distance < 260 : marine_feet(marine).y > floor + 18;
@@ -254,7 +236,7 @@ bool ring_strikes(const Game& game, const Titan& titan, const Ring& ring, const 
     return world_line_clear(game.level, from, to) && !prop_shields(game, from, to);
 }
 
-void ring_hits_marines(Game& game, const Titan& titan, const Ring& ring) {
+void ring_hits_marines(Game& game, const Titan& titan, const HeraldRing& ring) {
     auto& hits = game.titan.ring_hits;
     std::erase_if(hits, [&](const RingHit& hit) {
         return hit.titan != titan.id || hit.ring != titan.attacks;
@@ -269,7 +251,7 @@ void ring_hits_marines(Game& game, const Titan& titan, const Ring& ring) {
     }
 }
 
-void ring_breaks_props(Game& game, const Titan& titan, const Ring& ring) {
+void ring_breaks_props(Game& game, const Titan& titan, const HeraldRing& ring) {
     auto& hits = game.titan.ring_prop_hits;
     std::erase_if(hits, [&](const RingPropHit& hit) {
         return hit.titan != titan.id || hit.ring != titan.attacks;
@@ -277,7 +259,8 @@ void ring_breaks_props(Game& game, const Titan& titan, const Ring& ring) {
     for (size_t i = 0; i < game.level.props.size(); ++i) {
         const Prop& prop = game.level.props[i];
         const float distance = length(prop.pos - ground(titan.ring_origin));
-        const bool reaches = std::abs(distance - ring_radius(titan, ring)) < prop.radius + 30;
+        const bool reaches =
+            std::abs(distance - herald_ring_radius(titan, ring)) < prop.radius + 30;
         const bool was_hit = std::ranges::count(hits, i, &RingPropHit::prop) > 0;
         if (!prop.standing || !reaches || was_hit || list_has(game.level.pylons, i)) continue;
         hits.push_back({titan.id, titan.attacks, i});
@@ -286,6 +269,18 @@ void ring_breaks_props(Game& game, const Titan& titan, const Ring& ring) {
 }
 
 }  // namespace
+
+float herald_ring_radius(const Titan& titan, const HeraldRing& ring) {
+    return ring.begins + ring.speed * titan.ring_time;
+}
+
+const HeraldRing* herald_ring(const Titan& titan) {
+    const bool runs = titan.alive && titan.ring_kind > 0 &&
+                      titan.ring_kind <= HERALD_RINGS.size() && titan.ring_time >= 0;
+    if (!runs) return nullptr;
+    const HeraldRing& ring = HERALD_RINGS[titan.ring_kind - 1];
+    return herald_ring_radius(titan, ring) < ring.ends ? &ring : nullptr;
+}
 
 void herald_step(Game& game, size_t index, const TitanTarget& target, bool sees,
                  std::vector<FightEvent>& events) {
@@ -332,11 +327,9 @@ void herald_event(Game& game, size_t index, const FightEvent& event) {
 
 void herald_rings_step(Game& game) {
     for (const Titan& titan : game.titan.list) {
-        if (!titan.alive || titan.ring_kind < 1 || titan.ring_kind > 3 || titan.ring_time < 0)
-            continue;
-        const Ring& ring = RINGS[titan.ring_kind - 1];
-        if (ring_radius(titan, ring) >= ring.ends) continue;
-        ring_hits_marines(game, titan, ring);
-        if (titan.ring_kind == 3) ring_breaks_props(game, titan, ring);
+        const HeraldRing* const ring = herald_ring(titan);
+        if (!ring) continue;
+        ring_hits_marines(game, titan, *ring);
+        if (titan.ring_kind == 3) ring_breaks_props(game, titan, *ring);
     }
 }
