@@ -1,0 +1,35 @@
+#pragma once
+
+#include <span>
+
+#include "bot/bot.h"
+#include "bot/bot_move.h"
+
+// What goals and weapons are worth to a bot.
+
+// Does the goal still make sense?
+bool bot_goal_still_valid(const BotState& bot, const Game& game, const Player& marine,
+                          const BotGoal& goal);
+
+// The best goal so far, and what each one is measured by.
+struct GoalChoice {
+    std::span<const CellNote> banned{};
+    BotGoal current{};  // is preferred a little
+    const DistanceField& field;
+    BotGoal best{};
+    float score = 0;
+};
+
+// Offers a goal: it is worth `base`, less `weight` for each cell of the way.
+void bot_score_goal(GoalChoice& choice, const BotGoal& goal, float base, float weight);
+
+// What the marine is to shoot at.
+struct WeaponTask {
+    bool tough = false;    // a titan, or a machine with much health
+    bool crowded = false;  // three or more are near
+    float distance = 0;
+    float size = 0;
+};
+
+// 0 for a weapon that the marine cannot use.
+float bot_weapon_score(const Player& marine, const WeaponTask& task, size_t slot);
