@@ -8,7 +8,7 @@
 #include "bot_run.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
-#include "run_bots.h"
+#include "run.h"
 
 namespace {
 
@@ -21,6 +21,8 @@ struct RunOptions {
     uint32_t seeds = 1;
     float minutes = 25;
     bool tells = false;  // each new goal
+    bool draws = false;  // a map of the way
+    bool calm = false;   // without machines
     bool unhurt = false;
 };
 
@@ -36,6 +38,10 @@ std::optional<RunOptions> run_options(Words words) {
             options.tells = true;
         } else if (word == "--unhurt") {
             options.unhurt = true;
+        } else if (word == "--map") {
+            options.draws = true;
+        } else if (word == "--calm") {
+            options.calm = true;
         } else if (word == "all") {
             for (uint32_t sector = 0; sector < CAMPAIGN; ++sector)
                 options.sectors.push_back(sector);
@@ -53,6 +59,17 @@ std::optional<RunOptions> run_options(Words words) {
     return options;
 }
 
+// The last digit of the minute in which the first marine came there last.
+struct Trail {
+    std::vector<std::string> rows{};
+
+    void mark(const BotRun& run) {
+        const Cell cell = world_cell_at(ground(run.game.players[0].pos));
+        if (world_has_cell(run.game.level, cell))
+            rows[size_t(cell.z)][size_t(cell.x)] = char('0' + int(run.time / 60) % 10);
+    }
+};
+
 void state_print(const BotRun& run) {
     const Player& marine = run.game.players[0];
     fmt::print("  {:5.0f} s  {:<44} health {:3} + {:3}  {:<9} {:<16} kills {:2} fuses {}\n",
@@ -63,12 +80,20 @@ void state_print(const BotRun& run) {
 
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     BotRun run = bot_run_new(sector, options.bots, seed);
+    if (options.calm) {
+        run.game.machines.clear();
+        run.game.boss_down = true;
+    }
+    Trail trail{run_map(run.game.level)};
     BotGoal told{};
     bool was_alive = true;
     while (!run.won && run.time < options.minutes * 60) {
         run.game.cheat.no_harm = options.unhurt;
         bot_run_step(run);
-        if (!options.tells || run.won) continue;
+        if (run.won) break;
+        trail.mark(run);
+        if (getenv("DBG") && run.time > atof(getenv("DBG")) && run.time < atof(getenv("DBG")) + 4) { const auto& b = run.bots[0]; const auto& m = run.game.players[0]; fmt::print("{:.2f} pos {:.0f},{:.0f},{:.0f} v {:.0f},{:.0f} yaw {:.2f} ground {} route {} first {:.0f},{:.0f} stuck {} pt {:.2f} unst {:.2f} goal {}\n", run.time, m.pos.x, m.pos.z, m.pos.y-45, m.velocity.x, m.velocity.z, m.yaw, m.on_ground, b.route.size(), b.route.empty()?0:b.route[0].x, b.route.empty()?0:b.route[0].z, b.stuck_count, b.progress_time, b.unstick_timer, bot_run_aim(run,0)); }
+        if (!options.tells) continue;
         const bool alive = run.game.players[0].alive;
         const BotGoal& goal = run.bots[0].goal;
         if (was_alive != alive) fmt::print("  {:5.0f} s  {}\n", run.time, alive ? "again" : "dead");
@@ -82,13 +107,14 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         sector, sector_display_name(sector), seed, run.won ? "won " : "LOST", run.time / 60,
         run.kills, run.deaths, run.longest_idle_time, run.longest_idle,
         run.left_world ? "  OUT OF THE WORLD" : "");
+    if (options.draws) fmt::print("{}\n", fmt::join(trail.rows, "\n"));
     std::fflush(stdout);
     return run.won && !run.left_world;
 }
 
 }  // namespace
 
-int bots_show(Words words) {
+int run_bots_show(Words words) {
     const auto options = run_options(words);
     if (!options) return 1;
     bool good = true;
