@@ -3,7 +3,7 @@
 #include <cmath>
 #include <string>
 
-#include "dodges.h"
+#include "bot_scenes.h"
 
 namespace {
 
