@@ -36,3 +36,9 @@ bool bot_ray_reaches(const Level& level, Vec3 from, Vec3 to) {
     return world_ray_march(level, from, (to - from) * (1 / distance), distance).distance >=
            distance - 30;
 }
+
+bool bot_pylon_stands(const Level& level) {
+    return std::ranges::any_of(level.pylons, [&](uint64_t pylon) {
+        return pylon < level.props.size() && level.props[pylon].standing;
+    });
+}

@@ -20,3 +20,6 @@ const Machine* bot_machine(const Game& game, uint8_t id);
 
 // Is the way free, but for the last 30 units, which belong to the target?
 bool bot_ray_reaches(const Level& level, Vec3 from, Vec3 to);
+
+// Energy pylons keep bosses asleep.
+bool bot_pylon_stands(const Level& level);
