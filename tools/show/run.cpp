@@ -164,7 +164,8 @@ int run_show(Words words) {
 const bool added = show_add(
     {"run",
      "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...] | "
-     "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell --map]",
+     "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell --watch "
+     "SECONDS --map]",
      "a marine plays a tape: its way on the map, its ammunition, pictures between; or bots play",
      run_show});
 

@@ -1,6 +1,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,15 +16,18 @@ namespace {
 
 constexpr uint32_t CAMPAIGN = 11;  // sectors
 
+constexpr float NEVER = std::numeric_limits<float>::infinity();
+
 struct RunOptions {
     std::vector<uint32_t> sectors{};
     size_t bots = 1;
     uint32_t first_seed = 1;
     uint32_t seeds = 1;
     float minutes = 25;
-    bool tells = false;  // each new goal
-    bool draws = false;  // a map of the way
-    bool calm = false;   // without machines
+    float watch_from = NEVER;  // seconds; the next five are told step by step
+    bool tells = false;        // each new goal
+    bool draws = false;        // a map of the way
+    bool calm = false;         // without machines
     bool unhurt = false;
 };
 
@@ -51,6 +56,7 @@ std::optional<RunOptions> run_options(Words words) {
             if (word == "--bots") options.bots = std::clamp(*value, 1u, 4u);
             if (word == "--seed") options.first_seed = *value;
             if (word == "--seeds") options.seeds = *value;
+            if (word == "--watch") options.watch_from = float(*value);
             if (word == "--minutes") options.minutes = float(*value);
         } else {
             return {};
@@ -78,6 +84,20 @@ void state_print(const BotRun& run) {
                fmt::to_string(fmt::join(marine.gear.ammo, " ")), run.game.kills, run.game.fuses);
 }
 
+// Ten times a second: how it walks.
+void watch_print(const BotRun& run) {
+    const Player& marine = run.game.players[0];
+    const BotState& bot = run.bots[0];
+    if (int(run.time * 60 + 0.5f) % 6 != 0) return;
+    const Vec2 next = bot.route.empty() ? Vec2{} : bot.route[0];
+    fmt::print(
+        "{:7.1f} s  at {:.0f},{:.0f} feet {:.0f} {} speed {:.0f},{:.0f}  next {:.0f},{:.0f} "
+        "of {}  stuck {} {:.1f} s  health {}  {}\n",
+        run.time, marine.pos.x, marine.pos.z, marine.pos.y - EYE_HEIGHT,
+        marine.on_ground ? "stands" : "falls", marine.velocity.x, marine.velocity.z, next.x, next.z,
+        bot.route.size(), bot.stuck_count, bot.progress_time, marine.health, bot_run_aim(run, 0));
+}
+
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     BotRun run = bot_run_new(sector, options.bots, seed);
     if (options.calm) {
@@ -92,7 +112,7 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         bot_run_step(run);
         if (run.won) break;
         trail.mark(run);
-        if (getenv("DBG") && run.time > atof(getenv("DBG")) && run.time < atof(getenv("DBG")) + 4) { const auto& b = run.bots[0]; const auto& m = run.game.players[0]; fmt::print("{:.2f} pos {:.0f},{:.0f},{:.0f} v {:.0f},{:.0f} yaw {:.2f} ground {} route {} first {:.0f},{:.0f} stuck {} pt {:.2f} unst {:.2f} goal {}\n", run.time, m.pos.x, m.pos.z, m.pos.y-45, m.velocity.x, m.velocity.z, m.yaw, m.on_ground, b.route.size(), b.route.empty()?0:b.route[0].x, b.route.empty()?0:b.route[0].z, b.stuck_count, b.progress_time, b.unstick_timer, bot_run_aim(run,0)); }
+        if (run.time >= options.watch_from && run.time < options.watch_from + 5) watch_print(run);
         if (!options.tells) continue;
         const bool alive = run.game.players[0].alive;
         const BotGoal& goal = run.bots[0].goal;
