@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "frame.h"
@@ -15,6 +16,7 @@
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "pilot.h"
+#include "run_bots.h"
 #include "show.h"
 
 namespace {
@@ -115,6 +117,7 @@ void marine_face(Game& game, Cell cell) {
 }
 
 int run_show(Words words) {
+    if (list_has(words, "--bot")) return bots_show(words);
     const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
     if (!sector) return 1;
     Game game = game_new(0);
@@ -159,7 +162,10 @@ int run_show(Words words) {
 }
 
 const bool added = show_add(
-    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...]",
-     "a marine plays a tape: its way on the map, its ammunition, pictures between", run_show});
+    {"run",
+     "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...] | "
+     "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --unhurt --tell]",
+     "a marine plays a tape: its way on the map, its ammunition, pictures between; or bots play",
+     run_show});
 
 }  // namespace
