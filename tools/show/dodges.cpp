@@ -1,76 +1,72 @@
-#include "dodges.h"
+#include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
+#include <string>
+#include <string_view>
 
-#include "bot/bot_threats.h"
-#include "game/player.h"
-#include "levels/levels_parse.h"
-#include "levels/world.h"
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "bot_scenes.h"
+#include "enemies/kinds.h"
+#include "show.h"
 
 namespace {
 
-constexpr size_t HALL = 40;  // cells along each side
-constexpr Vec2 MIDDLE{HALL * CELL_SIZE / 2, HALL* CELL_SIZE / 2};
+constexpr float STEP = 40;  // between two arrows
 
-Level hall_new() {
-    constexpr size_t CELLS = HALL * HALL;
-    Level level;
-    level.width = level.height = HALL;
-    level.kind.assign(CELLS, CellKind::open);
-    level.style.assign(CELLS, 0);
-    level.floor.assign(CELLS, 0);
-    level.ceil.assign(CELLS, 160);
-    level.liquid.assign(CELLS, 0);
-    level_finish(level);
-    return level;
+// Where a bot goes from there, with a dot when it jumps.
+std::string arrow_text(const BotSteer& steer) {
+    constexpr std::array<std::string_view, 8> ARROWS{"→", "↘", "↓", "↙", "←", "↖", "↑", "↗"};
+    const int turn = round_to<int>(heading_of(steer.move) * 4 / PI);
+    const std::string_view arrow =
+        steer.move == Vec2{} ? " " : ARROWS[size_t(remainder_of(turn, 8))];
+    return fmt::format("{}{}", arrow, steer.second_button ? "." : " ");
 }
 
-// The first kind of machine that has such an attack, about to begin it.
-Machine attacker_new(AttackKind wanted, const Game& game) {
-    for (size_t kind = 0; kind < MACHINE_KINDS; ++kind) {
-        const auto attacks = machine_attack_list(MachineKind(kind), 0);
-        const auto attack = std::ranges::find(attacks, wanted, &MachineAttack::kind);
-        if (attack == attacks.end()) continue;
-        Machine machine = machine_new(MachineKind(kind), MIDDLE, game);
-        machine.attack.index = uint8_t(attack - attacks.begin());
-        return machine;
+struct Moment {
+    std::string_view name;
+    bool strikes;
+    float progress;
+};
+constexpr auto MOMENTS = std::to_array<Moment>({
+    {"announced", false, 0.8f},
+    {"strikes",   true,  0.2f},
+    {"halfway",   true,  0.5f},
+});
+
+// Row `z` of the map around the machine, which looks to the right.
+std::string row_text(const DodgeScene& scene, int z) {
+    std::string row;
+    for (int x = -5; x <= 12; ++x)
+        row += x == 0 && z == 0 ? "M " : arrow_text(dodge_from(scene, Vec2(x, z) * STEP));
+    return row;
+}
+
+void attack_print(AttackKind attack) {
+    std::array<std::string, 11> rows;
+    std::string names;
+    for (const Moment& moment : MOMENTS) {
+        const DodgeScene scene = dodge_scene(attack, moment.strikes, moment.progress);
+        const Machine& machine = scene.game.machines[0];
+        names += fmt::format("{:<36}  ", fmt::format("{}'s attack {} {}", stats_of(machine.kind).id,
+                                                     machine.attack.index, moment.name));
+        for (int z = 0; z < int(rows.size()); ++z) rows[size_t(z)] += row_text(scene, z - 5) + "  ";
     }
-    // Arcs come from warriors with a weapon on the shoulder.
-    Machine warrior = machine_new(MachineKind::warrior, MIDDLE, game);
-    const auto strikes = [&](int form) {
-        return machine_attack_list(warrior.kind, uint8_t(form))[0].kind == wanted;
-    };
-    for (warrior.form = FIRST_SHOULDER_FORM; !strikes(warrior.form);) ++warrior.form;
-    return warrior;
+    const bool is_blank = std::ranges::all_of(
+        rows, [](const std::string& row) { return row.find_first_not_of(" M") == row.npos; });
+    if (!is_blank) fmt::print("{}\n{}\n\n", names, fmt::join(rows, "\n"));
 }
+
+int dodges_show(Words) {
+    for (size_t attack = 0; attack < ENUM_SIZE<AttackKind>; ++attack)
+        attack_print(AttackKind(attack));
+    return 0;
+}
+
+const bool added =
+    show_add({"dodges", "",
+              "how bots evade the attacks of a machine that looks to the right; dots are jumps",
+              dodges_show});
 
 }  // namespace
-
-DodgeScene dodge_scene(AttackKind attack, bool strikes, float progress) {
-    DodgeScene scene;
-    Game& game = scene.game = game_new(0);
-    game.level = hall_new();
-    game.machines.clear();
-    Machine machine = attacker_new(attack, game);
-    const bool is_beam = attack == AttackKind::beam;
-    machine.state = strikes ? (is_beam ? MachineState::beam : MachineState::attack)
-                            : (is_beam ? MachineState::aim : MachineState::windup);
-    machine.state_length = 1;
-    machine.state_time = progress;
-    machine.closed = false;
-    machine.yaw = machine.move_yaw = 0;
-    machine.id = 1;
-    scene.bot.threats = {
-        {.pos = machine.pos, .machine_id = 1, .noticed = true}
-    };
-    game.machines.push_back(std::move(machine));
-    return scene;
-}
-
-BotSteer dodge_from(const DodgeScene& scene, Vec2 place) {
-    Player marine = scene.game.players[0];
-    marine.pos = at_height(MIDDLE + place, EYE_HEIGHT);
-    BotSteer steer;
-    bot_read_threats(scene.bot, scene.game, marine, steer);
-    return steer;
-}

@@ -3,7 +3,9 @@
 #include <cmath>
 #include <string>
 
-#include "dodges.h"
+#include "bot_scenes.h"
+#include "enemies/kinds.h"
+#include "small_game.h"
 
 namespace {
 
@@ -18,7 +20,7 @@ std::string dodge_text(const BotSteer& steer) {
 
 }  // namespace
 
-TEST(BotDodges, EachAttackInItsOwnWay) {
+TEST(BotFights, EachAttackIsEvadedInItsOwnWay) {
     using enum AttackKind;
     struct Case {
         AttackKind attack;
@@ -51,5 +53,15 @@ TEST(BotDodges, EachAttackInItsOwnWay) {
         const DodgeScene scene = dodge_scene(attack, strikes, progress);
         EXPECT_EQ(dodge_text(dodge_from(scene, place)), dodge)
             << "attack " << int(attack) << " at " << progress;
+    }
+}
+
+TEST(BotFights, TheShotgunIsEnoughForEveryKindButTheBosses) {
+    for (const auto& [kind, form] : fighters()) {
+        if (is_boss_kind(kind)) continue;
+        const BotDuel duel = bot_duel({.kind = kind, .form = form, .best_weapon = SHOTGUN});
+        EXPECT_TRUE(duel.won && duel.hurt < 50)
+            << stats_of(kind).id << " " << int(form) << " costs " << duel.hurt << " health in "
+            << duel.seconds << " s";
     }
 }
