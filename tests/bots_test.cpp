@@ -21,3 +21,13 @@ TEST(Bots, FindTheWayThroughAnEmptySector) {
     EXPECT_TRUE(marine_owns(run.game.players[0], NAILGUN)) << "from its vault on the way";
     EXPECT_FALSE(run.left_world);
 }
+
+// `show run all --bot` does so in all sectors.
+TEST(Bots, WinASector) {
+    BotRun run = bot_run_new(0, 1, 1);
+    play(run, 15 * 60);
+    EXPECT_TRUE(run.won) << bot_run_aim(run, 0);
+    EXPECT_LT(run.longest_idle_time, 60) << run.longest_idle;
+    EXPECT_GT(run.kills, 10);
+    EXPECT_FALSE(run.left_world);
+}

@@ -80,13 +80,20 @@ void note_progress(BotRun& run) {
 
 }  // namespace
 
+// With the weapons that lie in the sector for those who have not played the sectors before it.
 BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed) {
     BotRun run{.game = game_new(0), .sector = sector};
-    sector_enter(run.game, level_build(sector), false);
-    for (size_t i = 1; i < bots; ++i)
-        run.game.players.push_back(player_reset_spawn(run.game, uint8_t(i)));
-    for (size_t i = 0; i < bots; ++i)
-        run.bots.push_back({.rng = (seed + uint32_t(i) * 7919) * 2654435769u | 1});
+    Level level = level_build(sector);
+    WeaponSet owned = weapon_bit(FIST) | weapon_bit(SHOTGUN);
+    for (const GunSpot& gun : level.guns) owned |= weapon_bit(gun.weapon);
+    run.game.crew.loadout.clear();
+    for (size_t i = 0; i < bots; ++i) {
+        const auto id = uint8_t(i);
+        if (i > 0) run.game.players.push_back(player_reset_spawn(run.game, id));
+        run.game.crew.loadout.push_back({id, owned});
+        run.bots.push_back({.rng = (seed + id * 7919u) * 2654435769u | 1});
+    }
+    sector_enter(run.game, std::move(level), false);
     return run;
 }
 

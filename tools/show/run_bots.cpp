@@ -1,6 +1,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -8,11 +10,13 @@
 #include "bot_run.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
-#include "run_bots.h"
+#include "run.h"
 
 namespace {
 
 constexpr uint32_t CAMPAIGN = 11;  // sectors
+
+constexpr float NEVER = std::numeric_limits<float>::infinity();
 
 struct RunOptions {
     std::vector<uint32_t> sectors{};
@@ -20,7 +24,10 @@ struct RunOptions {
     uint32_t first_seed = 1;
     uint32_t seeds = 1;
     float minutes = 25;
-    bool tells = false;  // each new goal
+    float watch_from = NEVER;  // seconds; the next five are told step by step
+    bool tells = false;        // each new goal
+    bool draws = false;        // a map of the way
+    bool calm = false;         // without machines
     bool unhurt = false;
 };
 
@@ -36,6 +43,10 @@ std::optional<RunOptions> run_options(Words words) {
             options.tells = true;
         } else if (word == "--unhurt") {
             options.unhurt = true;
+        } else if (word == "--map") {
+            options.draws = true;
+        } else if (word == "--calm") {
+            options.calm = true;
         } else if (word == "all") {
             for (uint32_t sector = 0; sector < CAMPAIGN; ++sector)
                 options.sectors.push_back(sector);
@@ -45,6 +56,7 @@ std::optional<RunOptions> run_options(Words words) {
             if (word == "--bots") options.bots = std::clamp(*value, 1u, 4u);
             if (word == "--seed") options.first_seed = *value;
             if (word == "--seeds") options.seeds = *value;
+            if (word == "--watch") options.watch_from = float(*value);
             if (word == "--minutes") options.minutes = float(*value);
         } else {
             return {};
@@ -52,6 +64,17 @@ std::optional<RunOptions> run_options(Words words) {
     }
     return options;
 }
+
+// The last digit of the minute in which the first marine came there last.
+struct Trail {
+    std::vector<std::string> rows{};
+
+    void mark(const BotRun& run) {
+        const Cell cell = world_cell_at(ground(run.game.players[0].pos));
+        if (world_has_cell(run.game.level, cell))
+            rows[size_t(cell.z)][size_t(cell.x)] = char('0' + int(run.time / 60) % 10);
+    }
+};
 
 void state_print(const BotRun& run) {
     const Player& marine = run.game.players[0];
@@ -61,14 +84,36 @@ void state_print(const BotRun& run) {
                fmt::to_string(fmt::join(marine.gear.ammo, " ")), run.game.kills, run.game.fuses);
 }
 
+// Ten times a second: how it walks.
+void watch_print(const BotRun& run) {
+    const Player& marine = run.game.players[0];
+    const BotState& bot = run.bots[0];
+    if (int(run.time * 60 + 0.5f) % 6 != 0) return;
+    const Vec2 next = bot.route.empty() ? Vec2{} : bot.route[0];
+    fmt::print(
+        "{:7.1f} s  at {:.0f},{:.0f} feet {:.0f} {} speed {:.0f},{:.0f}  next {:.0f},{:.0f} "
+        "of {}  stuck {} {:.1f} s  health {}  {}\n",
+        run.time, marine.pos.x, marine.pos.z, marine.pos.y - EYE_HEIGHT,
+        marine.on_ground ? "stands" : "falls", marine.velocity.x, marine.velocity.z, next.x, next.z,
+        bot.route.size(), bot.stuck_count, bot.progress_time, marine.health, bot_run_aim(run, 0));
+}
+
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     BotRun run = bot_run_new(sector, options.bots, seed);
+    if (options.calm) {
+        run.game.machines.clear();
+        run.game.boss_down = true;
+    }
+    Trail trail{run_map(run.game.level)};
     BotGoal told{};
     bool was_alive = true;
     while (!run.won && run.time < options.minutes * 60) {
         run.game.cheat.no_harm = options.unhurt;
         bot_run_step(run);
-        if (!options.tells || run.won) continue;
+        if (run.won) break;
+        trail.mark(run);
+        if (run.time >= options.watch_from && run.time < options.watch_from + 5) watch_print(run);
+        if (!options.tells) continue;
         const bool alive = run.game.players[0].alive;
         const BotGoal& goal = run.bots[0].goal;
         if (was_alive != alive) fmt::print("  {:5.0f} s  {}\n", run.time, alive ? "again" : "dead");
@@ -82,13 +127,14 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         sector, sector_display_name(sector), seed, run.won ? "won " : "LOST", run.time / 60,
         run.kills, run.deaths, run.longest_idle_time, run.longest_idle,
         run.left_world ? "  OUT OF THE WORLD" : "");
+    if (options.draws) fmt::print("{}\n", fmt::join(trail.rows, "\n"));
     std::fflush(stdout);
     return run.won && !run.left_world;
 }
 
 }  // namespace
 
-int bots_show(Words words) {
+int run_bots_show(Words words) {
     const auto options = run_options(words);
     if (!options) return 1;
     bool good = true;
