@@ -44,13 +44,6 @@ Machine attacker_new(AttackKind wanted, const Game& game) {
     return warrior;
 }
 
-// Something to hide behind.
-void pillars_add(Level& level) {
-    for (const Cell corner : {Cell{15, 14}, Cell{15, 24}, Cell{23, 14}, Cell{23, 24}})
-        for (const Cell cell : {Cell{0, 0}, Cell{1, 0}, Cell{0, 1}, Cell{1, 1}})
-            level.kind[world_index(level, corner + cell)] = CellKind::wall_1;
-}
-
 Game hall_game() {
     Game game = game_new(0);
     game.level = hall_new();
@@ -100,7 +93,6 @@ BotSteer dodge_from(const DodgeScene& scene, Vec2 place) {
 BotDuel bot_duel(const DuelSetup& setup) {
     constexpr float LONGEST = 120;
     Game game = hall_game();
-    pillars_add(game.level);
     game.players[0] = marine_new(game, setup.best_weapon);
     game.rng = setup.seed * 2654435769u | 1;
     game.machines.push_back(machine_new(setup.kind, MIDDLE + Vec2{300, 0}, game));
