@@ -64,6 +64,7 @@ void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
 
 // Generators that have fallen leave their part of the sector dark.
 void reactors_step(Game& game);
+bool power_cut_reaches(const PowerCut& cut, Vec2 place);
 
 // Bridges, slabs and rubble wait until the props that hold them are shot.
 void cell_sets_step(Game& game);

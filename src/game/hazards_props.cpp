@@ -207,6 +207,11 @@ std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 directi
     return hit;
 }
 
+bool power_cut_reaches(const PowerCut& cut, Vec2 place) {
+    if (cut.in_zone != 1) return length(place - cut.pos) < POWER_CUT_RADIUS;
+    return rect_has(cut, world_cell_at(place));
+}
+
 void reactors_step(Game& game) {
     for (PowerCut& cut : game.power_cuts) cut.age += TICK;
     const std::vector<Prop>& props = game.level.props;
