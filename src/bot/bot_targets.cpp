@@ -74,12 +74,13 @@ std::optional<BotTarget> bot_eye_candidate(const Game& game, const Player& marin
 }
 
 std::optional<BotTarget> bot_nearest_support(const Game& game, const Player& marine) {
+    constexpr float GUN_RANGE = 850;  // all guns strike up to there
     std::optional<BotTarget> best;
     for (const DropLoad& load : game.level.loads) {
         if (load.supports == 0) continue;
         for (const SupportPoint& support : drop_load_support_points(load, game.clock)) {
             const float distance = length(support.point - marine.pos);
-            if (distance >= (best ? best->distance : 1600)) continue;
+            if (distance >= (best ? best->distance : GUN_RANGE)) continue;
             if (bot_ray_reaches(game.level, marine.pos, support.point))
                 best = BotTarget{support.point, distance};
         }
