@@ -42,7 +42,8 @@ ObjectSpots bot_object_fire_spots(const Game& game, size_t index) {
     const Level& level = game.level;
     const Prop& prop = level.props[index];
     const bool is_small = prop.kind == PropKind::strut || prop.kind == PropKind::charge;
-    const float nearest = is_small ? 40 : 150;
+    // Whoever shoots stands at least 100 away.
+    const float nearest = is_small ? 110 : 150;
     const Vec3 aim = at_height(prop.pos, level_floor_at(level, prop.pos) + prop.height / 2);
     const Cell middle = world_cell_at(prop.pos);
 
