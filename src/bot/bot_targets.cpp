@@ -75,12 +75,14 @@ std::optional<BotTarget> bot_eye_candidate(const Game& game, const Player& marin
 }
 
 std::optional<BotTarget> bot_nearest_support(const Game& game, const Player& marine) {
+    constexpr float FARTHEST = 900;  // beyond it most shots would miss
     std::optional<BotTarget> best;
+    if (marine.gear.weapon == FIST) return {};
     for (const DropLoad& load : game.level.loads) {
         if (load.supports == 0) continue;
         for (const SupportPoint& support : drop_load_support_points(load, game.clock)) {
             const float distance = length(support.point - marine.pos);
-            if (distance >= (best ? best->distance : 1600)) continue;
+            if (distance >= (best ? best->distance : FARTHEST)) continue;
             if (bot_ray_reaches(game.level, marine.pos, support.point))
                 best = BotTarget{support.point, distance};
         }
