@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <string_view>
 #include <vector>
 
 #include "base/numbers.h"
@@ -9,13 +8,6 @@
 #include "game/game.h"
 
 // THE HERALD, the last boss: it splits twice and fights on.
-
-// How to hurt it, by splits.
-constexpr std::array<std::string_view, 3> HERALD_HINTS{
-    "IMMUNE - SHOOT ITS EYE WHILE IT CHARGES",
-    "IMMUNE - SHOOT THE CORE BETWEEN THE ORBITING PLATES",
-    "IMMUNE - SHOOT THE BARE CORE - JUMP ITS SHOCKWAVES",
-};
 
 // A wave that runs over the floor, away from its feet.
 struct HeraldRing {

@@ -63,15 +63,6 @@ TitanTarget target_choose(const Game& game, const Titan& titan, Vec3 eye) {
     return target_of(seen ? *seen : *nearest);
 }
 
-std::string_view titan_hint(const Titan& titan) {
-    std::string_view hint = titan.kind == TitanKind::herald
-                                ? HERALD_HINTS[std::min<size_t>(titan.splits, 2)]
-                                : TITAN_STATS[size_t(titan.kind)].hint;
-    constexpr std::string_view IMMUNE = "IMMUNE - ";
-    while (hint.starts_with(IMMUNE)) hint.remove_prefix(IMMUNE.size());
-    return hint;
-}
-
 // Whether it is awake. Who was woken by a shot needs no announcement.
 bool titan_wakes(Titan& titan, const Game& game, Vec3 eye, std::vector<FightEvent>& events) {
     if (titan.awake) return true;
@@ -362,17 +353,20 @@ void titan_fell(Game& game, const Titan& titan, Vec3 point) {
     titan_leave_drops(game, titan);
 }
 
+std::string announcement(const Titan& titan) {
+    constexpr std::string_view IMMUNE = "IMMUNE - ";
+    std::string_view hint = titan_hint(titan);
+    if (hint.starts_with(IMMUNE)) hint.remove_prefix(IMMUNE.size());
+    return fmt::format("{} AWAKE - {}", TITAN_STATS[size_t(titan.kind)].display, hint);
+}
+
 void fight_event_apply(Game& game, size_t index, const FightEvent& event) {
     const Titan& titan = game.titan.list[index];
     switch (event.kind) {
         case FightEventKind::footfall:
             return titan_crush(game, event.point);
         case FightEventKind::woke:
-            return game_post_hud_message(
-                game, EVERYBODY,
-                fmt::format("{} AWAKE - {}", TITAN_STATS[size_t(titan.kind)].display,
-                            titan_hint(titan)),
-                4);
+            return game_post_hud_message(game, EVERYBODY, announcement(titan), 4);
         case FightEventKind::shell:
             return titan_shell_burst(game, index);
         case FightEventKind::volley_shot:
@@ -488,6 +482,15 @@ void titans_scale(Game& game) {
 }
 
 }  // namespace
+
+std::string_view titan_hint(const Titan& titan) {
+    constexpr std::array<std::string_view, 2> SPLIT{
+        "IMMUNE - SHOOT THE CORE BETWEEN THE ORBITING PLATES",
+        "IMMUNE - SHOOT THE BARE CORE - JUMP ITS SHOCKWAVES",
+    };
+    if (titan.splits == 0) return TITAN_STATS[size_t(titan.kind)].hint;
+    return SPLIT[std::min<size_t>(titan.splits, 2) - 1];
+}
 
 uint32_t titan_cycle_level(const Game& game) {
     return std::min(std::max(game.cycle, 1u) - 1, 4u);

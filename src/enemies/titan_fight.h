@@ -36,6 +36,9 @@ size_t titan_marines_alive(const Game& game);
 // For as many marines as there are, in this cycle.
 int titan_full_health(const Game& game, TitanKind kind);
 
+// How to hurt it, in the form that it has now.
+std::string_view titan_hint(const Titan& titan);
+
 // Its fall is the end of the last sector.
 bool titan_ends_campaign(const Game& game, const Titan& titan);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "enemies/snake_hits.h"
 #include "enemies/snakes.h"
 #include "enemies/titan_fight.h"
 #include "game/game_tick.h"
@@ -73,6 +74,16 @@ Vec2 marine_place(const GiantFight& fight, float distance) {
     return middle;
 }
 
+// A hit that kills, or breaks THE HERALD out of its form.
+void giant_hit(GiantFight& fight) {
+    Game& game = fight.game;
+    const Vec3 middle = giant_middle(fight);
+    if (fight.titan)
+        titan_take_damage(game, 0, true, middle, {0, 1, 0}, 99999);
+    else
+        chain_body_wound(game, 0, 99999, ground(game.players[0].pos), middle);
+}
+
 int giants_show(Words words) {
     if (words.size() < 4) return 1;
     GiantFight fight = giant_fight(words[1]);
@@ -84,7 +95,12 @@ int giants_show(Words words) {
     std::vector<uint32_t> sheet(size_t(columns * WIDTH * rows * HEIGHT));
     int tick = 0;
     for (int i = 0; i < pictures; ++i) {
-        const int until = int(text_number<float>(words[size_t(i) + 3]).value_or(0) * 60);
+        std::string_view second = words[size_t(i) + 3];
+        if (second.ends_with('!')) {
+            second.remove_suffix(1);
+            giant_hit(fight);
+        }
+        const int until = int(text_number<float>(second).value_or(0) * 60);
         for (; tick < until; ++tick) {
             marine_hold(fight, place);
             game_step(fight.game, {}, {});
@@ -100,7 +116,8 @@ int giants_show(Words words) {
     return 0;
 }
 
-const bool added = show_add({"giants", "FILE serpent | coil | TITAN DISTANCE SECOND ...",
-                             "moments of its fight with a marine", giants_show});
+const bool added =
+    show_add({"giants", "FILE serpent | coil | TITAN DISTANCE SECOND[!] ...",
+              "moments of its fight with a marine; ! first strikes it down", giants_show});
 
 }  // namespace
