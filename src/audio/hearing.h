@@ -191,12 +191,6 @@ struct MachineHitMemory {
     float age = 0;
 };
 
-// Events last several ticks and are heard in the first.
-struct EventMark {
-    EventClass event_class{};
-    Vec3 pos{};
-};
-
 // Something in the sector that always hums, drips or hisses.
 struct SoundSource {
     std::optional<size_t> prop{};  // silent once it is broken
@@ -289,7 +283,7 @@ struct EarsState {
     bool prev_use = false;
     std::vector<HeardHit> heard_hits{};
     std::vector<MachineHitMemory> hit_memory{};
-    std::vector<EventMark> event_marks{};
+    std::vector<uint16_t> known_events{};  // they last several ticks and are heard in the first
     std::vector<SoundSource> sources{};
     float far_timer = 9;
     float spark_timer = 3;

@@ -224,8 +224,7 @@ void ears_reset_for_sector(EarsState& ears, const Game& game) {
         .prev_use = ears.prev_use,
         .memory = sector_remember(game),
     };
-    for (const GameEvent& event : game.events)
-        fresh.event_marks.push_back({event.event_class, event.pos});
+    for (const GameEvent& event : game.events) fresh.known_events.push_back(event.seq);
     kits_listed(fresh.sources, game.level);
     lamps_listed(fresh.sources, game.level);
     props_listed(fresh.sources, game.level);
