@@ -242,16 +242,13 @@ struct SectorMemory {
     std::vector<DropMemory> drops{};
     uint32_t fuses = 0;
     bool boss_down = false;
-    std::vector<uint8_t> eyes{};
-    std::vector<uint8_t> sections{};
+    std::vector<EyeState> eyes{};
+    std::vector<SectionState> sections{};
     std::vector<uint8_t> machine_ids{};
-    std::vector<uint64_t> cell_sets{};
-    std::vector<uint64_t> slabs{};
-    bool storm_seen = false;
-    uint8_t storm_passes = 0;
+    std::vector<float> cell_sets{};       // their states
+    std::optional<uint8_t> storm_pass{};  // whose front was heard
     std::vector<LoadMemory> loads{};
-    std::vector<uint16_t> meteor_whistles{};
-    std::vector<uint16_t> meteor_impacts{};
+    std::vector<uint16_t> meteors{};  // that have struck
 };
 
 struct EarsState {
