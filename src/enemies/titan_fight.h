@@ -61,6 +61,7 @@ bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<cons
 // How open the core looks.
 float titan_core_exposure(const Titan& titan, const TitanRig& form);  // 0..1
 Vec3 titan_core_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
+float titan_core_radius(const Titan& titan, const TitanRig& form);
 
 // The way in which the core looks.
 Vec3 titan_core_normal(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);

@@ -21,16 +21,15 @@ struct CoreSpot {
 };
 
 CoreSpot core_spot(const Titan& titan, const TitanRig& form) {
-    constexpr float MARGIN = 6;
     if (titan.kind == TitanKind::herald && titan.splits == 0 && form.emitter_part)
         return {
             *form.emitter_part,
             form.emitter_centre,
-            std::max(form.emitter_radius, 10.0f) + MARGIN,
+            std::max(form.emitter_radius, 10.0f),
             {1, 0, 0},
             true
         };
-    return {form.core_part, form.core_centre, form.core_radius + MARGIN, form.core_normal};
+    return {form.core_part, form.core_centre, form.core_radius, form.core_normal};
 }
 
 Vec3 unturned(const Titan& titan, Vec3 way) {
@@ -189,6 +188,10 @@ Vec3 titan_core_point(const Titan& titan, const TitanRig& form, std::span<const 
                              core.part < pose.size() ? pose[core.part] * core.centre : core.centre);
 }
 
+float titan_core_radius(const Titan& titan, const TitanRig& form) {
+    return core_spot(titan, form).radius;
+}
+
 Vec3 titan_core_normal(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose) {
     const CoreSpot core = core_spot(titan, form);
     return titan_turned(
@@ -230,6 +233,7 @@ TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
                           std::span<const PartMatrix> pose, Vec3 origin, Vec3 direction,
                           float limit) {
     constexpr float ARMOUR_DEPTH = 8;  // so much of it may lie before the core
+    constexpr float MARGIN = 6;        // about the core
     const Ray ray{origin, direction};
     if (!sphere_in_reach(titan, form, ray, limit)) return {};
     const Ray own{unturned(titan, origin - titan.pos), unturned(titan, direction)};
@@ -238,7 +242,8 @@ TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
     const bool at_core =
         hull && (core.is_eye ? hull->part == core.part : list_has(form.core_parts, hull->part));
 
-    const auto entry = core_entry(titan_core_point(titan, form, pose), core.radius, ray, limit);
+    const auto entry =
+        core_entry(titan_core_point(titan, form, pose), core.radius + MARGIN, ray, limit);
     const bool is_covered = hull && !at_core && entry && *entry > hull->distance + ARMOUR_DEPTH;
     const TitanStats& stats = TITAN_STATS[size_t(titan.kind)];
     const Vec3 normal = titan_core_normal(titan, form, pose);

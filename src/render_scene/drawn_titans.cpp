@@ -31,10 +31,7 @@ void core_glow(SpritePass& pass, const PosedTitan& posed, float turn) {
     const auto& [titan, form, pose] = posed;
     const float exposure = titan_core_exposure(titan, *form.form);
     if (exposure == 0) return;
-    const bool is_eye =
-        titan.kind == TitanKind::herald && titan.splits == 0 && form.form->emitter_part;
-    const float radius =
-        is_eye ? std::max(form.form->emitter_radius, 10.0f) : form.form->core_radius;
+    const float radius = titan_core_radius(titan, *form.form);
     const Vec3 surface = titan_core_point(titan, *form.form, pose) +
                          titan_core_normal(titan, *form.form, pose) * (0.7f * radius);
     const float pulse = 0.5f + 0.5f * std::sin(4.2f * pass.game.clock + turn);
