@@ -184,7 +184,7 @@ TEST(Titans, WakeWalkBurnAndFall) {
         {94, TitanKind::forge  },
         {95, TitanKind::bastion},
     };
-    for (const auto [sector, kind] : arenas) {
+    for (const auto& [sector, kind] : arenas) {
         Game game = titan_arena(sector, kind);
         const Titan& titan = game.titan.list[0];
         EXPECT_FALSE(titan.awake) << sector;
