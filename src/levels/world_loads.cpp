@@ -1,3 +1,5 @@
+#include "levels/world_loads.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -5,25 +7,6 @@
 #include "levels/world.h"
 
 namespace {
-
-constexpr float LOAD_HEIGHT = 62;
-
-// Height of the load's underside.
-float hang_height(const DropLoad& load) {
-    const float slack = load.supports >= 1 ? 30 : 0;
-    const float top = load.pos.y - 157 - 9 - slack;
-    switch (load.state) {
-        case LoadState::still:
-            return top - LOAD_HEIGHT;
-        case LoadState::shaking:
-            return top - (5 + 3 * sine(40 * load.timer)) - LOAD_HEIGHT;
-        case LoadState::falling:
-            return std::max(top - 750 * load.timer * load.timer - LOAD_HEIGHT, load.floor);
-        case LoadState::down:
-            return load.floor;
-    }
-    return load.floor;
-}
 
 // Distances along the load and across it.
 struct LoadOffset {
@@ -41,27 +24,6 @@ LoadOffset support_offset(const DropLoad& load, size_t support) {
 Vec2 load_point(const DropLoad& load, LoadOffset at) {
     return {load.pos.x + at.along * load.dir.x + at.across * load.dir.z,
             load.pos.z + at.along * load.dir.z - at.across * load.dir.x};
-}
-
-// A load that has lost supports tilts toward them and swings: rise per unit along and across.
-LoadOffset load_tilt(const DropLoad& load, float time) {
-    constexpr LoadOffset LOST[] = {
-        {-0.8f, -0.55f},
-        {0.8f,  -0.55f},
-        {0,     0.7f  }
-    };
-    if (load.state == LoadState::down || load.kind == LoadKind::chained) return {};
-    LoadOffset sum;
-    float lost = 0;
-    for (size_t i = 0; i < load.supports; ++i) {
-        if (!(load.broken >> i & 1)) continue;
-        const LoadOffset& tilt = LOST[std::min<size_t>(i, 2)];
-        sum.along += tilt.along;
-        if (load.supports != 2) sum.across += tilt.across;
-        lost += 1;
-    }
-    const float swing = 0.05f * lost * sine(2.3f * time);
-    return {sine(swing - 0.32f * sum.along), sine(0.6f * swing - 0.4f * sum.across)};
 }
 
 // How far a slab stands up, in radians. It falls ever faster and bounces once.
@@ -87,6 +49,42 @@ Vec3 slab_free_end(const CellSet& slab, const SlabHinge& hinge) {
 
 }  // namespace
 
+float load_bottom(const DropLoad& load) {
+    const float slack = load.supports >= 1 ? 30 : 0;
+    const float top = load.pos.y - 157 - 9 - slack;
+    switch (load.state) {
+        case LoadState::still:
+            return top - LOAD_HEIGHT;
+        case LoadState::shaking:
+            return top - (5 + 3 * sine(40 * load.timer)) - LOAD_HEIGHT;
+        case LoadState::falling:
+            return std::max(top - 750 * load.timer * load.timer - LOAD_HEIGHT, load.floor);
+        case LoadState::down:
+            return load.floor;
+    }
+    return load.floor;
+}
+
+LoadLean load_lean(const DropLoad& load, float time) {
+    constexpr LoadLean LOST[] = {
+        {-0.8f, -0.55f},
+        {0.8f,  -0.55f},
+        {0,     0.7f  }
+    };
+    if (load.state == LoadState::down || load.kind == LoadKind::chained) return {};
+    LoadLean sum;
+    float lost = 0;
+    for (size_t i = 0; i < load.supports; ++i) {
+        if (!(load.broken >> i & 1)) continue;
+        const LoadLean& lean = LOST[std::min<size_t>(i, 2)];
+        sum.along += lean.along;
+        if (load.supports != 2) sum.across += lean.across;
+        lost += 1;
+    }
+    const float swing = 0.05f * lost * sine(2.3f * time);
+    return {swing - 0.32f * sum.along, 0.6f * swing - 0.4f * sum.across};
+}
+
 std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
     if (slab.cells.size() < 2) return {};
     const Vec2 direction{float(sign_of(slab.cells[1].x - slab.cells[0].x)),
@@ -98,17 +96,17 @@ std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
 
 HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
     const LoadOffset at = support_offset(load, support);
-    const LoadOffset tilt = load_tilt(load, time);
+    const LoadLean lean = load_lean(load, time);
     const Vec2 top = load_point(load, {1.2f * at.along, 1.6f * at.across});
     const Vec2 end = load_point(load, at);
-    const float rise = tilt.along * at.along + tilt.across * at.across;
+    const float rise = sine(lean.along) * at.along + sine(lean.across) * at.across;
     return {at_height(top, load.pos.y - 22),
-            at_height(end, hang_height(load) + LOAD_HEIGHT + rise)};
+            at_height(end, load_bottom(load) + LOAD_HEIGHT + rise)};
 }
 
 LoadStrut load_strut_points(const DropLoad& load, size_t support, float time) {
     const Vec3 end = crane_hoist_pose(load, support, time).end;
-    const float bottom = hang_height(load);
+    const float bottom = load_bottom(load);
     const float splay = (support == 0 ? -0.14f : 0.14f) * std::max(bottom - load.floor, 1.0f);
     const Vec3 top = at_height(end, bottom);
     const Vec3 foot{end.x + splay * load.dir.x, load.floor, end.z + splay * load.dir.z};
