@@ -42,3 +42,6 @@ Vec2 bot_steer_probe(const Level& level, const Player& marine, Vec2 wanted);
 // Notices that the marine does not get on: it waits for a door, steps aside, tries another way or
 // gives up its goal.
 void bot_unstick_step(BotState& bot, const Game& game, Vec2 at, BotSteer& steer);
+
+// Turns away from liquid ahead; in the air, toward the nearest dry place.
+void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer);

@@ -114,14 +114,8 @@ void cannon_step(Game& game, Machine& machine, Progress progress) {
     glow(machine, window > 0 && window < 1 ? 1 : 0.6f);
 }
 
-// From 2 radians on one side to 2 on the other.
 void sweep_step(Game& game, Machine& machine, Progress progress) {
-    const float begins = machine_current_attack(machine).event_times[0];
-    const auto yaw_at = [&](float part) {
-        const float swept = clamp((part - begins) / (0.9f - begins), 0, 1);
-        return machine.yaw + 2 * (2 * swept - 1);
-    };
-    const float from = yaw_at(progress.before), to = yaw_at(progress.now);
+    const float from = sweep_yaw(machine, progress.before), to = sweep_yaw(machine, progress.now);
     if (to > from) event_leave(machine, {.kind = StepEventKind::sweep, .a = from, .b = to});
     if (progress.ended) attack_finish(game, machine);
 }
@@ -373,6 +367,13 @@ void dash_step(Game& game, Machine& machine, const MachineSense& sense, Progress
 
 float roll_length(MachineKind kind) {
     return kind == MachineKind::grey ? 0.95f : 0.9f;
+}
+
+// From 2 radians on one side to 2 on the other.
+float sweep_yaw(const Machine& machine, float progress) {
+    const float begins = machine_current_attack(machine).event_times[0];
+    const float swept = clamp((progress - begins) / (0.9f - begins), 0, 1);
+    return machine.yaw + 2 * (2 * swept - 1);
 }
 
 void machine_state_step(Game& game, Machine& machine, const MachineSense& sense) {

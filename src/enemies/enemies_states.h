@@ -7,6 +7,9 @@ void machine_state_step(Game& game, Machine& machine, const MachineSense& sense)
 
 float roll_length(MachineKind kind);
 
+// The heading of a blade that sweeps round, at that part of its attack.
+float sweep_yaw(const Machine& machine, float progress);
+
 // What every machine keeps track of, chained bodies too.
 void machine_track_target(Machine& machine, Vec2 target, bool sees);
 void machine_clip_step(Machine& machine);

@@ -51,7 +51,7 @@ std::optional<float> shoulder_timer_step(Player& marine, ShoulderKind kind, bool
 void shoulder_rail_fire(Game& game, size_t index) {
     Player& marine = game.players[index];
     const Vec3 direction = view_direction(marine.yaw, marine.pitch);
-    railgun_fire(game, index, aim_origin(marine), direction, shoulder_muzzle(game, index, 0).point,
+    railgun_fire(game, index, aim_origin(marine), direction, shoulder_muzzle(game, marine, 0).point,
                  220, marine.id | SHOULDER_BEAM);
     marine_recoil(marine, direction, 70);
 }
@@ -124,7 +124,7 @@ void shoulder_tesla_fire(Game& game, size_t index) {
     const Player& marine = game.players[index];
     const Vec3 eye = aim_origin(marine);
     const Vec3 direction = view_direction(marine.yaw, marine.pitch);
-    Vec3 from = shoulder_muzzle(game, index, 0).point;
+    Vec3 from = shoulder_muzzle(game, marine, 0).point;
     weapon_noise(game, index);
     const SolidHit sight = ray_meet_solids(game, eye, direction, 1100);
     auto target = tesla_first_target(game, marine, eye, sight.distance);
@@ -178,8 +178,7 @@ void shoulder_weapon_step(Game& game, size_t index, bool trigger) {
     shoulder_fire(game, index, *kind, *side);
 }
 
-ShoulderMuzzle shoulder_muzzle(const Game& game, size_t index, float side) {
-    const Player& marine = game.players[index];
+ShoulderMuzzle shoulder_muzzle(const Game& game, const Player& marine, float side) {
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec3 view = view_direction(marine.yaw, marine.pitch);
     const Vec3 right{-ahead.z, 0, ahead.x};
@@ -193,7 +192,7 @@ void shoulder_rocket_fire(Game& game, size_t index, float side) {
     Player& marine = game.players[index];
     const Vec3 eye = aim_origin(marine);
     const Vec3 view = view_direction(marine.yaw, marine.pitch);
-    const Vec3 muzzle = shoulder_muzzle(game, index, 2.6f * side).point;
+    const Vec3 muzzle = shoulder_muzzle(game, marine, 2.6f * side).point;
     float distance = ray_meet_solids(game, eye, view, 3000).distance;
     const auto machines = machine_ray_hits(game, eye, view, distance);
     if (!machines.empty()) distance = machines[0].distance;

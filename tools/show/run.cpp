@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "frame.h"
@@ -15,7 +16,19 @@
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "pilot.h"
+#include "run.h"
 #include "show.h"
+
+std::vector<std::string> run_map(const Level& level) {
+    std::vector<std::string> rows(level.height, std::string(level.width, '#'));
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x)
+            if (world_cell_is_open(level, {x, z}))
+                rows[size_t(z)][size_t(x)] = world_door_at(level, {x, z})               ? '+'
+                                             : level.liquid[world_index(level, {x, z})] ? '~'
+                                                                                        : ' ';
+    return rows;
+}
 
 namespace {
 
@@ -64,17 +77,6 @@ std::optional<TapeStep> tape_step(std::string_view word) {
     return step;
 }
 
-std::vector<std::string> map_rows(const Level& level) {
-    std::vector<std::string> rows(level.height, std::string(level.width, '#'));
-    for (int z = 0; z < int(level.height); ++z)
-        for (int x = 0; x < int(level.width); ++x)
-            if (world_cell_is_open(level, {x, z}))
-                rows[size_t(z)][size_t(x)] = world_door_at(level, {x, z})               ? '+'
-                                             : level.liquid[world_index(level, {x, z})] ? '~'
-                                                                                        : ' ';
-    return rows;
-}
-
 void step_print(const std::string& word, const Game& game) {
     const Player& marine = game.players[game.local_index];
     const auto& ammo = marine.gear.ammo;
@@ -115,11 +117,12 @@ void marine_face(Game& game, Cell cell) {
 }
 
 int run_show(Words words) {
+    if (list_has(words, "--bot")) return run_bots_show(words);
     const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
     if (!sector) return 1;
     Game game = game_new(0);
     sector_enter(game, level_build(*sector), false);
-    auto rows = map_rows(game.level);
+    auto rows = run_map(game.level);
     for (const std::string& word : words.subspan(1)) {
         if (word == "unhurt") {
             game.cheat.no_harm = true;
@@ -159,7 +162,11 @@ int run_show(Words words) {
 }
 
 const bool added = show_add(
-    {"run", "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...]",
-     "a marine plays a tape: its way on the map, its ammunition, pictures between", run_show});
+    {"run",
+     "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...] | "
+     "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell --watch "
+     "SECONDS --map]",
+     "a marine plays a tape: its way on the map, its ammunition, pictures between; or bots play",
+     run_show});
 
 }  // namespace

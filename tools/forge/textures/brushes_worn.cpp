@@ -358,13 +358,13 @@ void paint_liquid(Picture& picture, Words& words) {
     const float brightest = words.number();
     const float vein = words.number();
     const int seed = words.whole();
-    const Noise shift_x(picture, 32, 32, 1, seed);
-    const Noise shift_y(picture, 32, 32, 1, seed + 1);
-    const Noise veins(picture, 32, 32, 3, seed + 2);
+    const Noise shift_x(picture, 64, 64, 1, seed);
+    const Noise shift_y(picture, 64, 64, 1, seed + 1);
+    const Noise veins(picture, 128, 128, 3, seed + 2);
     const Noise wide(picture, 64, 64, 3, seed + 9);
     each_texel(picture, whole_picture(picture), [&](Texel& texel, int x, int y) {
-        const float p = 16 * (shift_x(float(x), float(y)) - 0.5f);
-        const float q = 16 * (shift_y(float(x), float(y)) - 0.5f);
+        const float p = 40 * (shift_x(float(x), float(y)) - 0.5f);
+        const float q = 40 * (shift_y(float(x), float(y)) - 0.5f);
         const float ridge = 1 - std::abs(2 * veins(float(x) + p, float(y) + q) - 1);
         const float heat =
             0.75f * ridge * ridge * ridge * ridge * ridge + 0.4f * wide(float(x) - q, float(y) + p);

@@ -1,0 +1,59 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "bot/bot_move.h"
+#include "levels/world.h"
+
+namespace {
+
+bool is_liquid(const Level& level, Vec2 at) {
+    const Cell cell = world_cell_at(at);
+    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
+}
+
+// Within so many cells, in the nearest ring that has any.
+std::optional<Vec2> nearest_dry_cell(const Level& level, Vec2 at) {
+    constexpr int REACH = 4;
+    const Cell own = world_cell_at(at);
+    for (int ring = 1; ring <= REACH; ++ring) {
+        std::optional<Vec2> nearest;
+        for (int z = own.z - ring; z <= own.z + ring; ++z) {
+            for (int x = own.x - ring; x <= own.x + ring; ++x) {
+                const Cell cell{x, z};
+                if (!world_has_cell(level, cell)) continue;
+                const size_t index = world_index(level, cell);
+                if (level.kind[index] != CellKind::open || level.liquid[index]) continue;
+                const Vec2 middle = cell_centre(cell);
+                if (!nearest || length(middle - at) < length(*nearest - at)) nearest = middle;
+            }
+        }
+        if (nearest) return nearest;
+    }
+    return {};
+}
+
+}  // namespace
+
+void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer) {
+    const Vec2 at = ground(marine.pos), velocity = ground(marine.velocity);
+    const bool is_over_liquid = is_liquid(level, at) || is_liquid(level, at + velocity * 0.3f);
+    if (!marine.on_ground && is_over_liquid) {
+        if (const auto landing = nearest_dry_cell(level, at)) {
+            steer.move = way_to(at, *landing);
+            steer.second_button = false;
+            return;
+        }
+    }
+    for (const float seconds : {0.08f, 0.16f, 0.26f}) {
+        const Vec2 ahead = at + velocity * seconds + steer.move * 14;
+        if (!is_liquid(level, ahead)) continue;
+        const Vec2 away = at - cell_centre(world_cell_at(ahead));
+        const bool along_x = std::abs(away.x) > std::abs(away.z);
+        steer.move = along_x ? Vec2{std::copysign(1.0f, away.x), 0.0f}
+                             : Vec2{0.0f, std::copysign(1.0f, away.z)};
+        steer.second_button = false;
+        return;
+    }
+}

@@ -1,0 +1,44 @@
+#include "bot/bot_sight.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/enemies.h"
+#include "levels/world.h"
+
+ViewAngles bot_angles_to(const Player& marine, Vec3 point) {
+    const Vec3 way = point - marine.pos;
+    const float distance = std::max(length(ground(way)), 1.0f);
+    return {heading_of(ground(way)), arc_tangent(way.y + MUZZLE_DROP, distance)};
+}
+
+bool bot_aims_at(const Player& marine, Vec3 point, float cone) {
+    const ViewAngles wanted = bot_angles_to(marine, point);
+    return std::abs(angle_wrap(wanted.yaw - marine.yaw)) < cone &&
+           std::abs(wanted.pitch - marine.pitch) < std::max(cone, 0.05f);
+}
+
+float bot_angle_off(const Player& marine, Vec2 point) {
+    return std::abs(angle_wrap(heading_of(point - ground(marine.pos)) - marine.yaw));
+}
+
+const Machine* bot_machine(const Game& game, uint8_t id) {
+    const auto machine = std::ranges::find_if(game.machines, [&](const Machine& other) {
+        return other.id == id && machine_can_be_hit(other);
+    });
+    return machine == game.machines.end() ? nullptr : &*machine;
+}
+
+bool bot_ray_reaches(const Level& level, Vec3 from, Vec3 to) {
+    const float distance = std::max(length(to - from), 1.0f);
+    return world_ray_march(level, from, (to - from) * (1 / distance), distance).distance >=
+           distance - 30;
+}
+
+bool bot_pylon_stands(const Level& level) {
+    return std::ranges::any_of(level.pylons, [&](uint64_t pylon) {
+        return pylon < level.props.size() && level.props[pylon].standing;
+    });
+}

@@ -1,0 +1,258 @@
+#include "bot/bot_titans.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "base/trig.h"
+#include "bot/bot_fight.h"
+#include "bot/bot_move.h"
+#include "bot/bot_sight.h"
+#include "bot/bot_targets.h"
+#include "bot/bot_threats.h"
+#include "enemies/titan_fight.h"
+#include "levels/world.h"
+
+namespace {
+
+// A titan whose rig is there, and the marine that fights it.
+struct Duel {
+    const Game& game;
+    const Player& marine;
+    const Titan& titan;
+    const Rig& rig;
+    const TitanRig& form;
+    std::span<const PartMatrix> pose;
+    Vec2 at{};  // where the marine stands, and the titan
+    Vec2 foe{};
+    Vec3 core{};
+    bool is_threatened = false;  // the titan is about to fire at this marine, or does
+};
+
+bool is_in(TitanPhase phase, std::initializer_list<TitanPhase> phases) {
+    return std::ranges::count(phases, phase) > 0;
+}
+
+std::optional<Duel> duel_with(const Game& game, const Player& marine, size_t index) {
+    using enum TitanPhase;
+    const TitanFight& fight = game.titan;
+    const Titan& titan = fight.list[index];
+    const auto kind = size_t(titan.kind);
+    const Rig* rig = rig_find_loaded(game.rigs, TITAN_STATS[kind].model);
+    if (!rig || kind >= fight.rigs.size() || !fight.rigs[kind]) return {};
+    if (index >= fight.poses.size() || fight.poses[index].empty()) return {};
+    const TitanRig& form = *fight.rigs[kind];
+    const bool is_threatened =
+        titan.target == marine.id && is_in(titan.phase, {charge, fire, open, salvo});
+    return Duel{.game = game,
+                .marine = marine,
+                .titan = titan,
+                .rig = *rig,
+                .form = form,
+                .pose = fight.poses[index],
+                .at = ground(marine.pos),
+                .foe = ground(titan.pos),
+                .core = titan_core_point(titan, form, fight.poses[index]),
+                .is_threatened = is_threatened};
+}
+
+// --- Where to stand
+
+bool is_wet(const Level& level, Vec2 at) {
+    return world_cell_is_wet(level, world_cell_at(at));
+}
+
+// Dry that far around, too.
+bool is_good_stand(const Level& level, Vec2 at, float body_radius, float dry_radius) {
+    if (is_wet(level, at)) return false;
+    for (int i = 0; i < 8 && dry_radius > 0; ++i)
+        if (is_wet(level, at + heading_direction(TAU * float(i) / 8) * dry_radius)) return false;
+    return world_circle_fits(level, at, body_radius, level_floor_at(level, at), false);
+}
+
+// A place on a ring around the titan.
+struct Ring {
+    float radius = 0;
+    float angle = 0;  // at which the search begins; it goes back, against the way round
+    int tries = 0;
+    float body_radius = 0;
+    float dry_radius = 0;
+};
+Vec2 ring_stand(const Duel& duel, const Ring& ring, float side) {
+    const auto place = [&](int i) {
+        return duel.foe + heading_direction(ring.angle - 0.2f * float(i) * side) * ring.radius;
+    };
+    for (int i = 0; i < ring.tries; ++i)
+        if (is_good_stand(duel.game.level, place(i), ring.body_radius, ring.dry_radius))
+            return place(i);
+    return place(0);
+}
+
+// None where nothing leads to the core.
+std::optional<Vec2> stand_point(const Duel& duel, float side, bool is_open) {
+    const Titan& titan = duel.titan;
+    const float bearing = heading_of(duel.at - duel.foe);
+    const auto fires = [&](VolleyKind volley) { return titan.volley == uint8_t(volley) + 1; };
+    switch (titan.kind) {
+        case TitanKind::arch: {
+            const float distance = fires(VolleyKind::bolts) ? 410 : 190;
+            return ground(duel.core) + way_to(ground(duel.core), duel.at) * distance;
+        }
+        case TitanKind::pylon:
+            return bot_pick_titan_pad(duel.game.level.pads, titan, duel.marine,
+                                      -heading_direction(titan.yaw));
+        case TitanKind::forge:
+        case TitanKind::bastion: {
+            const float radius = fires(VolleyKind::stomp) ? 420 : is_open ? 560 : 720;
+            const float ahead = duel.is_threatened ? 0.9f : 0.3f;
+            return ring_stand(duel, {radius, bearing + ahead * side, 14, 16, 110}, side);
+        }
+        case TitanKind::herald: {
+            const float radius = titan.splits == 0 ? 600 : titan.splits == 1 ? 680 : 720;
+            const float angle =
+                titan.splits == 0 ? titan.yaw + 0.45f * side : bearing + 0.3f * side;
+            return ring_stand(duel, {radius, angle, 16, 20, 0}, side);
+        }
+    }
+    return {};
+}
+
+// None when the place cannot be reached and the titan is far away.
+std::optional<Vec2> way_to_stand(BotState& bot, const Duel& duel, Vec2 stand) {
+    const Vec2 to_foe = way_to(duel.at, duel.foe);
+    const Vec2 round = Vec2{-to_foe.z, to_foe.x} * bot.titan_side;
+    const float distance = length(stand - duel.at);
+    if (distance < 10) return round * 0.3f;
+    const Vec2 ahead = (stand - duel.at) * (1 / distance);
+    if (path_segment_walkable(duel.game.level, duel.at, duel.at + ahead * 60))
+        return ahead * std::min(distance / 50, 1.0f);
+    if (const auto way = bot_chase_replan(bot, duel.game, duel.at, stand)) return way;
+    return bot.titan_distance < 1100 ? std::optional(round * 0.8f) : std::nullopt;
+}
+
+// Thrown up by a pad, the marine hovers to behind the titan, where the core is.
+Vec2 hover_way(const Duel& duel) {
+    const Vec2 behind = duel.foe - heading_direction(duel.titan.yaw) * 380;
+    return length(behind - duel.at) > 60 ? way_to(duel.at, behind) * 0.6f : Vec2{};
+}
+
+bool is_thrown_up(const Player& marine) {
+    return !marine.on_ground && (marine.hover_left > 0 || marine.velocity.y >= 0);
+}
+
+// Whether the fight goes on.
+bool stand_step(BotState& bot, const Duel& duel, bool is_open, BotSteer& steer) {
+    if (duel.titan.kind == TitanKind::pylon && is_thrown_up(duel.marine)) {
+        steer.move = hover_way(duel);
+        steer.hold_second_button = true;
+        return true;
+    }
+    const std::optional<Vec2> stand = stand_point(duel, bot.titan_side, is_open);
+    if (!stand) return true;
+    const std::optional<Vec2> way = way_to_stand(bot, duel, *stand);
+    steer.move = way.value_or(Vec2{});
+    return way.has_value();
+}
+
+// --- What the titan does
+
+void side_step(BotState& bot, const Duel& duel) {
+    bot.strafe_timer -= TICK;
+    if (duel.is_threatened || bot.strafe_timer > 0) return;
+    bot.strafe_timer = 1.6f + 1.6f * random_unit(bot.rng);
+    bot.titan_side = -bot.titan_side;
+}
+
+// Away from feet that come down.
+Vec2 foot_push(const Duel& duel) {
+    constexpr float BERTH = 120;
+    Vec2 push;
+    for (const Vec3 foot : titan_part_world_points(duel.titan, duel.form.foot_parts, duel.pose,
+                                                   duel.rig.part_centres)) {
+        const Vec2 way = duel.at - ground(foot);
+        const float distance = length(way);
+        if (distance > 1 && distance < BERTH) push += way * ((1 - distance / BERTH) / distance);
+    }
+    return push * 1.5f;
+}
+
+// Whether the marine hides or is hidden from what the titan fires now.
+bool hide_step(const Duel& duel, BotSteer& steer) {
+    using enum TitanPhase;
+    const Titan& titan = duel.titan;
+    const bool beams = duel.is_threatened && is_in(titan.phase, {fire, salvo}) &&
+                       (titan.kind == TitanKind::forge || titan.kind == TitanKind::bastion);
+    const bool bursts =
+        titan.kind == TitanKind::herald && titan.phase == shockwave && titan.ring_kind == 2;
+    if (!beams && !bursts) return false;
+    const float floor = level_floor_at(duel.game.level, duel.at);
+    if (!world_line_clear(duel.game.level, at_height(duel.at, floor + 40), duel.core)) {
+        steer.move = {};
+        return true;
+    }
+    const auto cover = bot_find_cover(duel.game, duel.marine, duel.core, floor);
+    if (cover) steer.move = length(*cover - duel.at) > 12 ? way_to(duel.at, *cover) : Vec2{};
+    return cover.has_value();
+}
+
+void beam_dodge(const Duel& duel, BotSteer& steer) {
+    const Titan& titan = duel.titan;
+    const bool fires =
+        duel.is_threatened && is_in(titan.phase, {TitanPhase::fire, TitanPhase::salvo});
+    if (!fires || (titan.kind == TitanKind::pylon && !duel.marine.on_ground)) return;
+    const Vec2 along = heading_direction(heading_of(ground(titan.aim)));
+    const Vec2 across{-along.z, along.x};
+    const Vec2 away = dot(duel.at - duel.foe, across) > 0 ? across : -across;
+    steer.move = bot_steer_probe(duel.game.level, duel.marine, away);
+    if (steer.move == Vec2{}) steer.move = bot_steer_probe(duel.game.level, duel.marine, -away);
+}
+
+// How far a shock wave has run.
+std::optional<float> ring_radius(const Duel& duel) {
+    const Titan& titan = duel.titan;
+    if (titan.ring_kind == 0 || titan.ring_time < 0) return {};
+    const bool is_slam = titan.ring_kind == 3;
+    const float radius = is_slam ? 620 * titan.ring_time + 30 : 850 * titan.ring_time + 260;
+    if (radius >= (is_slam ? 1150 : 1250)) return {};
+    const float bearing = heading_of(duel.at - ground(titan.ring_origin)) - titan.ring_yaw;
+    if (titan.ring_kind == 1 && std::abs(angle_wrap(bearing)) > 1.9f) return {};
+    return radius;
+}
+
+bool ring_comes(const Duel& duel) {
+    const std::optional<float> radius = ring_radius(duel);
+    if (!radius || !duel.marine.on_ground) return false;
+    const float to_go = length(duel.at - ground(duel.titan.ring_origin)) - *radius;
+    return to_go >= -10 && to_go < 130;
+}
+
+bool core_is_exposed(const Duel& duel, size_t index) {
+    const Vec3 gun = raised(duel.marine.pos, -MUZZLE_DROP);
+    const float distance = std::max(length(duel.core - gun), 1.0f);
+    const Vec3 way = (duel.core - gun) * (1 / distance);
+    const auto [titan, kind] = bot_ray_titan_hit(duel.game, gun, way, distance + 40);
+    return titan == index && kind == TitanRayKind::core;
+}
+
+}  // namespace
+
+void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size_t index,
+                     BotSteer& steer) {
+    const std::optional<Duel> duel = duel_with(game, marine, index);
+    if (!duel) return bot_combat_step(bot, game, marine, steer);
+    bot.titan_target = index;
+    bot.titan_distance = std::max(length(duel->core - raised(marine.pos, -MUZZLE_DROP)), 1.0f);
+    side_step(bot, *duel);
+
+    const bool is_open = duel->titan.alive && titan_core_is_open(duel->titan, duel->form);
+    steer = {.aim = duel->core, .fighting = true};
+    if (!stand_step(bot, *duel, is_open, steer)) return bot_combat_step(bot, game, marine, steer);
+    if (!hide_step(*duel, steer)) beam_dodge(*duel, steer);
+    steer.move += foot_push(*duel);
+    steer.move = bot_steer_probe(game.level, marine, steer.move);
+    steer.second_button = ring_comes(*duel);
+    steer.fire = is_open && core_is_exposed(*duel, index) &&
+                 bot_aims_at(marine, duel->core, 40 / bot.titan_distance + 0.05f);
+}

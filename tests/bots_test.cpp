@@ -1,0 +1,33 @@
+#include <gtest/gtest.h>
+
+#include "bot_run.h"
+
+namespace {
+
+// Ticks until the sector is won, at most so many seconds.
+void play(BotRun& run, float seconds) {
+    while (!run.won && run.time < seconds) bot_run_step(run);
+}
+
+}  // namespace
+
+TEST(Bots, FindTheWayThroughAnEmptySector) {
+    BotRun run = bot_run_new(0, 1, 1);
+    run.game.machines.clear();
+    run.game.boss_down = true;
+    play(run, 5 * 60);
+    EXPECT_TRUE(run.won) << bot_run_aim(run, 0);
+    EXPECT_LT(run.longest_idle_time, 30) << run.longest_idle;
+    EXPECT_TRUE(marine_owns(run.game.players[0], NAILGUN)) << "from its vault on the way";
+    EXPECT_FALSE(run.left_world);
+}
+
+// `show run all --bot` does so in all sectors.
+TEST(Bots, WinASector) {
+    BotRun run = bot_run_new(0, 1, 1);
+    play(run, 15 * 60);
+    EXPECT_TRUE(run.won) << bot_run_aim(run, 0);
+    EXPECT_LT(run.longest_idle_time, 60) << run.longest_idle;
+    EXPECT_GT(run.kills, 10);
+    EXPECT_FALSE(run.left_world);
+}

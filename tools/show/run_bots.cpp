@@ -1,0 +1,145 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/text.h"
+#include "bot_run.h"
+#include "levels/levels_texts.h"
+#include "levels/world.h"
+#include "run.h"
+
+namespace {
+
+constexpr uint32_t CAMPAIGN = 11;  // sectors
+
+constexpr float NEVER = std::numeric_limits<float>::infinity();
+
+struct RunOptions {
+    std::vector<uint32_t> sectors{};
+    size_t bots = 1;
+    uint32_t first_seed = 1;
+    uint32_t seeds = 1;
+    float minutes = 25;
+    float watch_from = NEVER;  // seconds; the next five are told step by step
+    bool tells = false;        // each new goal
+    bool draws = false;        // a map of the way
+    bool calm = false;         // without machines
+    bool unhurt = false;
+};
+
+std::optional<RunOptions> run_options(Words words) {
+    RunOptions options;
+    const auto number = [&](size_t i) {
+        return i < words.size() ? text_number<uint32_t>(words[i]) : std::nullopt;
+    };
+    for (size_t i = 0; i < words.size(); ++i) {
+        const std::string& word = words[i];
+        if (word == "--bot") continue;
+        if (word == "--tell") {
+            options.tells = true;
+        } else if (word == "--unhurt") {
+            options.unhurt = true;
+        } else if (word == "--map") {
+            options.draws = true;
+        } else if (word == "--calm") {
+            options.calm = true;
+        } else if (word == "all") {
+            for (uint32_t sector = 0; sector < CAMPAIGN; ++sector)
+                options.sectors.push_back(sector);
+        } else if (const auto sector = number(i)) {
+            options.sectors.push_back(*sector);
+        } else if (const auto value = number(++i)) {
+            if (word == "--bots") options.bots = std::clamp(*value, 1u, 4u);
+            if (word == "--seed") options.first_seed = *value;
+            if (word == "--seeds") options.seeds = *value;
+            if (word == "--watch") options.watch_from = float(*value);
+            if (word == "--minutes") options.minutes = float(*value);
+        } else {
+            return {};
+        }
+    }
+    return options;
+}
+
+// The last digit of the minute in which the first marine came there last.
+struct Trail {
+    std::vector<std::string> rows{};
+
+    void mark(const BotRun& run) {
+        const Cell cell = world_cell_at(ground(run.game.players[0].pos));
+        if (world_has_cell(run.game.level, cell))
+            rows[size_t(cell.z)][size_t(cell.x)] = char('0' + int(run.time / 60) % 10);
+    }
+};
+
+void state_print(const BotRun& run) {
+    const Player& marine = run.game.players[0];
+    fmt::print("  {:5.0f} s  {:<44} health {:3} + {:3}  {:<9} {:<16} kills {:2} fuses {}\n",
+               run.time, bot_run_aim(run, 0), marine.health, marine.armour,
+               WEAPON_AMMO_TABLE[marine.gear.weapon].name,
+               fmt::to_string(fmt::join(marine.gear.ammo, " ")), run.game.kills, run.game.fuses);
+}
+
+// Ten times a second: how it walks.
+void watch_print(const BotRun& run) {
+    const Player& marine = run.game.players[0];
+    const BotState& bot = run.bots[0];
+    if (int(run.time * 60 + 0.5f) % 6 != 0) return;
+    const Vec2 next = bot.route.empty() ? Vec2{} : bot.route[0];
+    fmt::print(
+        "{:7.1f} s  at {:.0f},{:.0f} feet {:.0f} {} speed {:.0f},{:.0f}  next {:.0f},{:.0f} "
+        "of {}  stuck {} {:.1f} s  health {}  {}\n",
+        run.time, marine.pos.x, marine.pos.z, marine.pos.y - EYE_HEIGHT,
+        marine.on_ground ? "stands" : "falls", marine.velocity.x, marine.velocity.z, next.x, next.z,
+        bot.route.size(), bot.stuck_count, bot.progress_time, marine.health, bot_run_aim(run, 0));
+}
+
+bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
+    BotRun run = bot_run_new(sector, options.bots, seed);
+    if (options.calm) {
+        run.game.machines.clear();
+        run.game.boss_down = true;
+    }
+    Trail trail{run_map(run.game.level)};
+    BotGoal told{};
+    bool was_alive = true;
+    while (!run.won && run.time < options.minutes * 60) {
+        run.game.cheat.no_harm = options.unhurt;
+        bot_run_step(run);
+        if (run.won) break;
+        trail.mark(run);
+        if (run.time >= options.watch_from && run.time < options.watch_from + 5) watch_print(run);
+        if (!options.tells) continue;
+        const bool alive = run.game.players[0].alive;
+        const BotGoal& goal = run.bots[0].goal;
+        if (was_alive != alive) fmt::print("  {:5.0f} s  {}\n", run.time, alive ? "again" : "dead");
+        if (goal.kind != told.kind || (goal.pos != told.pos && goal.kind != GoalKind::machine))
+            state_print(run);
+        told = goal;
+        was_alive = alive;
+    }
+    fmt::print(
+        "{:2} {:<16} seed {:2}  {}  {:4.1f} min  kills {:3}  deaths {:2}  idle {:3.0f} s ({}){}\n",
+        sector, sector_display_name(sector), seed, run.won ? "won " : "LOST", run.time / 60,
+        run.kills, run.deaths, run.longest_idle_time, run.longest_idle,
+        run.left_world ? "  OUT OF THE WORLD" : "");
+    if (options.draws) fmt::print("{}\n", fmt::join(trail.rows, "\n"));
+    std::fflush(stdout);
+    return run.won && !run.left_world;
+}
+
+}  // namespace
+
+int run_bots_show(Words words) {
+    const auto options = run_options(words);
+    if (!options) return 1;
+    bool good = true;
+    for (const uint32_t sector : options->sectors)
+        for (uint32_t i = 0; i < options->seeds; ++i)
+            good &= bots_play(*options, sector, options->first_seed + i);
+    return good ? 0 : 1;
+}
