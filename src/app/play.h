@@ -60,6 +60,7 @@ struct KeyLatch {
 struct App {
     Game game{};
     EarsState ears{};  // what the local marine hears
+    MusicState music{};
     View view = view_new();
     LookPanel look = look_state_new();  // all settings of the player
     bool has_card = false;              // that draws; without one there is no look panel

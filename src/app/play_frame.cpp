@@ -14,6 +14,7 @@
 #include "app/play_settings.h"
 #include "audio/device.h"
 #include "audio/ears.h"
+#include "audio/music.h"
 #include "base/numbers.h"
 #include "game/game_messages.h"
 #include "game/settings.h"
@@ -176,13 +177,17 @@ uint32_t ticks_due(App& app, double seconds) {
 
 void tick_play(App& app, LocalInput input) {
     if (app.demo_bot) input = bot_tick(*app.demo_bot, app.game, app.game.local_index);
+    const auto listen = [&](const Game& game) {
+        music_step(app.music, game);
+        ears_step(app.ears, game, input);
+    };
     if (net_is_guest(app.net)) {
         app.last_input = predict_step(app.game, input);
-        return ears_step(app.ears, app.game, input);
+        return listen(app.game);
     }
     NetHost* host = net_host(app.net);
     const auto others = host ? host_take_tick_inputs(host->peers) : std::vector<TaggedInput>{};
-    game_step(app.game, input, others, [&](const Game& game) { ears_step(app.ears, game, input); });
+    game_step(app.game, input, others, listen);
 }
 
 // The turn of the view is spread evenly, so that it stays smooth; what the frame's ticks do not

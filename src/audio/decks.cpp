@@ -65,12 +65,12 @@ void sting_play(MusicDeck& deck, Ramp volume, StereoBus& mix) {
 
 void decks_follow(Decks& decks, std::span<const MusicTrack> tracks, const MusicRequest& request,
                   std::optional<size_t> sting) {
-    if (std::cmp_greater_equal(request.track, 0) && std::cmp_less(request.track, tracks.size())) {
-        const auto track = size_t(request.track);
+    if (request.track && *request.track < tracks.size()) {
         MusicDeck& deck = decks.playing;
-        if (deck.track != track || deck.request.id != request.id) {
-            decks.leaving = std::exchange(deck, deck_start(tracks, track));
-            decks.leaving.request.fade = request.fade;
+        if (deck.track != request.track || deck.request.id != request.id) {
+            MusicDeck& leaving = *std::ranges::min_element(decks.leaving, {}, &MusicDeck::fade);
+            leaving = std::exchange(deck, deck_start(tracks, *request.track));
+            leaving.request.fade = request.fade;
         }
         deck.request = request;
     }
@@ -83,6 +83,6 @@ void decks_render(Decks& decks, float volume, float effects, StereoBus& mix) {
     const Ramp ramp(old_level * volume, decks.level * volume);
     const float duck = decks.sting.track ? 0.45f : 1;
     deck_play(decks.playing, 1, duck, ramp, mix);
-    deck_play(decks.leaving, 0, duck, ramp, mix);
+    for (MusicDeck& deck : decks.leaving) deck_play(deck, 0, duck, ramp, mix);
     sting_play(decks.sting, ramp, mix);
 }

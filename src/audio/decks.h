@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <optional>
 #include <span>
@@ -25,7 +26,7 @@ struct MusicDeck {
 
 struct Decks {
     MusicDeck playing{};
-    MusicDeck leaving{};
+    std::array<MusicDeck, 3> leaving{};  // more than one when the game changes its mind
     MusicDeck sting{};
     float level = 0.42f;  // lower under loud sounds
 };

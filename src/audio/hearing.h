@@ -303,7 +303,7 @@ struct EarsState {
 
 // The track that shall play now.
 struct MusicRequest {
-    int64_t track = -1;  // -1: the same as before
+    std::optional<size_t> track{};  // none: what plays goes on
     float fade = 1.5f;
     float speed = 1;
     float muffle = 0;
@@ -311,26 +311,28 @@ struct MusicRequest {
     uint32_t id = 0;  // a new one starts the track again
 };
 
+// How far the marines have come in the sector. What changes in it may change the music.
+struct MusicProgress {
+    std::vector<VaultState> vaults{};
+    size_t sealed_doors = 0;
+    size_t power_cuts = 0;
+    size_t pylons = 0;  // that stand
+    uint32_t fuses = 0;
+    bool boss_down = false;
+};
+
 struct MusicState {
+    uint64_t sector = 0;  // the entry that it follows
     std::optional<size_t> explore_track{};
     std::optional<size_t> room{};  // zone
     std::optional<size_t> boss_track{};
     std::optional<size_t> between_track{};
     std::optional<size_t> ending_track{};
-    std::vector<VaultState> vault_states{};
+    float explore_time = 0;        // of this track
     std::vector<uint8_t> woken{};  // machines that have had their sting
-    bool initialised = false;
-    uint32_t level = 0;
-    size_t area_count = 0;
-    size_t standing_pylons = 0;
-    size_t sealed_doors = 0;
-    std::string last_sting{};
+    MusicProgress progress{};
+    uint32_t picks = 0;
+    uint32_t rng = 0;  // seeded at its first use
     MusicRequest request{};
-    uint32_t fuse_count = 0;
-    uint32_t pick_counter = 0;
-    float explore_timer = 0;
-    uint32_t rng = 0;
-    bool boss_down = false;
-    bool explore_initialised = false;
-    uint8_t situation = 20;  // 20 calm, 21 dark, else the kind of the boss in sight
+    std::optional<size_t> sting{};  // of this tick
 };

@@ -72,9 +72,7 @@ void tyrant_armour_hit(Game& game, Machine& machine, const Hit& hit, Vec3 point)
 const DropLoad* load_above(const Game& game, const Machine& machine) {
     const auto covers = [&](const DropLoad& load) {
         if (load.supports == 0 || load.state == LoadState::down) return false;
-        const Vec2 offset = ground(machine.pos - load.pos);
-        const float along = offset.x * load.dir.x + offset.z * load.dir.z;
-        const float across = offset.x * load.dir.z - offset.z * load.dir.x;
+        const auto [along, across] = drop_load_offset(load, ground(machine.pos));
         return std::abs(along) < 85 && std::abs(across) < 52;
     };
     const auto load = std::ranges::find_if(game.level.loads, covers);

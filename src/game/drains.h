@@ -6,6 +6,9 @@
 void pools_step(Game& game);
 void pools_contact_step(Game& game);
 
+// By who stands at the valve or has shot it. Nothing shuts it again.
+void pool_valve_open(Game& game, Pool& pool);
+
 // How strongly the acid runs off, 0 to 1: not before the valve has begun to give way.
 float pool_flow(const Pool& pool);
 

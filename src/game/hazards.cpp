@@ -1,39 +1,51 @@
 #include "game/hazards.h"
 
-#include "base/trig.h"
+#include <fmt/format.h>
+
+#include <array>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "game/game_messages.h"
 #include "levels/world.h"
 
-void sandstorm_step(Game&) {
-    // not written yet
+namespace {
+
+constexpr float EIGHTH_TURN = PI / 4;
+constexpr float PASSED = 2500;  // how far behind the sector the front ends
+
+// After a pause it comes again, never from the same side.
+void storm_turn(Storm& storm) {
+    const auto draw = [&] {
+        storm.rng |= 1;
+        return random_unit(storm.rng);
+    };
+    storm.front = -(24 + 12 * draw());
+    ++storm.passes;
+    const int last = round_to<int>(storm.heading / EIGHTH_TURN) & 7;
+    int next = truncate_to<int>(8 * draw());
+    if (next == last) next += 3;
+    storm.heading = float(next & 7) * EIGHTH_TURN;
 }
 
-void drop_loads_step(Game&) {
-    // not written yet
+}  // namespace
+
+std::string_view storm_origin(const Storm& storm) {
+    // By the way in which the dust moves: index 0 along -x.
+    constexpr auto ORIGINS = std::to_array<std::string_view>(
+        {"EAST", "SOUTH-EAST", "SOUTH", "SOUTH-WEST", "WEST", "NORTH-WEST", "NORTH", "NORTH-EAST"});
+    return ORIGINS[size_t(round_to<int>((storm.heading + PI) / EIGHTH_TURN) & 7)];
 }
 
-void meteor_shower_step(Game&) {
-    // not written yet
-}
-
-std::vector<StormRing> storm_step(MeteorField&) {
-    // not written yet
-    return {};
-}
-
-Vec3 meteor_rock(const StormRing& ring) {
-    const float left = METEOR_WARNING - ring.time;
-    const float up = 2600 * left * left;
-    return {ring.pos.x - 0.7f * up * cosine(ring.turn), ring.pos.y + up + 12,
-            ring.pos.z - 0.7f * up * sine(ring.turn)};
-}
-
-void drop_loads_land(Game&) {
-    // not written yet
-}
-
-bool ground_spot_is_open(const Game&, Vec2) {
-    // not written yet
-    return {};
+void sandstorm_step(Game& game) {
+    if (!game.level.storm) return;
+    Storm& storm = *game.level.storm;
+    const bool was_away = storm.front < 0;
+    storm.front += TICK;
+    if (storm_front_line(storm) > storm.reach + PASSED) storm_turn(storm);
+    if (was_away && storm.front >= 0)
+        game_post_hud_message(game, EVERYBODY,
+                              fmt::format("SANDSTORM FROM THE {}", storm_origin(storm)), 4);
 }
 
 void cell_set_step(Game&, size_t, float) {

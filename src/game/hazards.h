@@ -2,27 +2,40 @@
 
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "game/game.h"
 
 // Storms, falling loads, generators, and props that are shot at.
 
+// Whence the dust comes: "WEST".
+std::string_view storm_origin(const Storm& storm);
 void sandstorm_step(Game& game);
-void drop_loads_step(Game& game);
+
 void meteor_shower_step(Game& game);
 
 // Advances the meteors by a tick and gives those that strike in it.
 std::vector<StormRing> storm_step(MeteorField& meteors);
+void meteor_debris(Game& game, const StormRing& ring);
+
+// The place where it struck stays scorched for a while.
+void meteor_leave_mark(MeteorField& meteors, const StormRing& ring);
 
 // Where the rock of that ring is in its last second in the air.
 Vec3 meteor_rock(const StormRing& ring);
 
-// Loads that have come to rest become floor.
-void drop_loads_land(Game& game);
-
 // Open ground without anything near, as meteors want it.
 bool ground_spot_is_open(const Game& game, Vec2 at);
+
+// Loads whose supports are gone shake, fall and crush what stands below.
+void drop_loads_step(Game& game);
+
+// The load's own part of it for a tick. Whether it has just come down.
+bool drop_load_fall(DropLoad& load);
+
+// Loads that have come to rest become floor.
+void drop_loads_land(Game& game);
 
 // Whether the prop broke.
 bool prop_take_hit(Game& game, size_t prop, int damage);
@@ -51,6 +64,7 @@ void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
 
 // Generators that have fallen leave their part of the sector dark.
 void reactors_step(Game& game);
+bool power_cut_reaches(const PowerCut& cut, Vec2 place);
 
 // Bridges, slabs and rubble. `previous` is the set's time before this tick.
 void cell_set_step(Game& game, size_t set, float previous);

@@ -10,6 +10,7 @@
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
 #include "game/downed.h"
+#include "game/drains.h"
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/loot.h"
@@ -49,9 +50,7 @@ constexpr auto PROP_REMAINS = [] {
 bool valve_turn(Game& game, size_t prop) {
     const auto pool = std::ranges::find(game.level.pools, prop, &Pool::valve);
     if (pool == game.level.pools.end()) return false;
-    if (pool->valve_open > 0) return true;
-    pool->valve_open = 0.001f;
-    game_post_hud_message(game, EVERYBODY, "VALVE OPEN - THE ACID DRAINS", 3);
+    if (pool->valve_open <= 0) pool_valve_open(game, *pool);
     return true;
 }
 
@@ -206,6 +205,11 @@ std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 directi
         hit = {t, i};
     }
     return hit;
+}
+
+bool power_cut_reaches(const PowerCut& cut, Vec2 place) {
+    if (cut.in_zone != 1) return length(place - cut.pos) < POWER_CUT_RADIUS;
+    return rect_has(cut, world_cell_at(place));
 }
 
 void reactors_step(Game& game) {

@@ -175,6 +175,17 @@ StormExposure world_storm_exposure_at(const Level& level, Vec2 at);
 
 // --- Loads that hang, slabs that lean. `time` is the game's clock: loads sway.
 
+// Height of the load's underside: it falls until that lies on the floor.
+float drop_load_underside(const DropLoad& load);
+
+// A place on the ground as the load lies: along it and across it from its middle.
+struct LoadOffset {
+    float along = 0;
+    float across = 0;
+};
+LoadOffset drop_load_offset(const DropLoad& load, Vec2 at);
+Vec2 drop_load_point(const DropLoad& load, LoadOffset offset);
+
 // The cable of one support.
 struct HoistCable {
     Vec3 top{};

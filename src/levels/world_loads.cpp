@@ -8,22 +8,11 @@
 
 namespace {
 
-// Distances along the load and across it.
-struct LoadOffset {
-    float along = 0;
-    float across = 0;
-};
-
 LoadOffset support_offset(const DropLoad& load, size_t support) {
     if (load.supports == 2) return {support == 0 ? -48.8f : 48.8f, 0};
     if (support == 0) return {-48.8f, -15.4f};
     if (support == 1) return {48.8f, -15.4f};
     return {0, 19.6f};
-}
-
-Vec2 load_point(const DropLoad& load, LoadOffset at) {
-    return {load.pos.x + at.along * load.dir.x + at.across * load.dir.z,
-            load.pos.z + at.along * load.dir.z - at.across * load.dir.x};
 }
 
 // How far a slab stands up, in radians. It falls ever faster and bounces once.
@@ -49,7 +38,7 @@ Vec3 slab_free_end(const CellSet& slab, const SlabHinge& hinge) {
 
 }  // namespace
 
-float load_bottom(const DropLoad& load) {
+float drop_load_underside(const DropLoad& load) {
     const float slack = load.supports >= 1 ? 30 : 0;
     const float top = load.pos.y - 157 - 9 - slack;
     switch (load.state) {
@@ -63,6 +52,17 @@ float load_bottom(const DropLoad& load) {
             return load.floor;
     }
     return load.floor;
+}
+
+LoadOffset drop_load_offset(const DropLoad& load, Vec2 at) {
+    const Vec2 offset = at - ground(load.pos);
+    return {offset.x * load.dir.x + offset.z * load.dir.z,
+            offset.x * load.dir.z - offset.z * load.dir.x};
+}
+
+Vec2 drop_load_point(const DropLoad& load, LoadOffset offset) {
+    return {load.pos.x + offset.along * load.dir.x + offset.across * load.dir.z,
+            load.pos.z + offset.along * load.dir.z - offset.across * load.dir.x};
 }
 
 LoadLean load_lean(const DropLoad& load, float time) {
@@ -97,16 +97,16 @@ std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
 HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
     const LoadOffset at = support_offset(load, support);
     const LoadLean lean = load_lean(load, time);
-    const Vec2 top = load_point(load, {1.2f * at.along, 1.6f * at.across});
-    const Vec2 end = load_point(load, at);
+    const Vec2 top = drop_load_point(load, {1.2f * at.along, 1.6f * at.across});
+    const Vec2 end = drop_load_point(load, at);
     const float rise = sine(lean.along) * at.along + sine(lean.across) * at.across;
     return {at_height(top, load.pos.y - 22),
-            at_height(end, load_bottom(load) + LOAD_HEIGHT + rise)};
+            at_height(end, drop_load_underside(load) + LOAD_HEIGHT + rise)};
 }
 
 LoadStrut load_strut_points(const DropLoad& load, size_t support, float time) {
     const Vec3 end = crane_hoist_pose(load, support, time).end;
-    const float bottom = load_bottom(load);
+    const float bottom = drop_load_underside(load);
     const float splay = (support == 0 ? -0.14f : 0.14f) * std::max(bottom - load.floor, 1.0f);
     const Vec3 top = at_height(end, bottom);
     const Vec3 foot{end.x + splay * load.dir.x, load.floor, end.z + splay * load.dir.z};

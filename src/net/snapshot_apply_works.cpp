@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr size_t MOST_IMPACTS = 28;
 constexpr float PICKUP_BOB = 3;  // radians a second
 
 void props_apply(Game& game, std::span<const uint8_t> standing, bool is_new_sector) {
@@ -55,26 +54,12 @@ void cell_sets_apply(Game& game, const Snapshot& snap) {
     cell_sets_apply_heights(game);
 }
 
-bool has_struck(const MeteorField& meteors, uint16_t id) {
-    return std::ranges::find(meteors.impacts, id, &StormImpact::id) != meteors.impacts.end();
-}
-
-void meteor_strike(Game& game, const StormRing& ring) {
-    std::vector<StormImpact>& impacts = game.level.meteors->impacts;
-    if (impacts.size() >= MOST_IMPACTS) impacts.erase(impacts.begin());
-    impacts.push_back({.pos = ring.pos, .size = ring.size, .id = ring.id});
-    particles_burst(game, raised(ring.pos, 10), size_t(10 * ring.size), 0xFF8A28, 320, 2.6f);
-    particles_burst(game, raised(ring.pos, 6), size_t(8 * ring.size), 0x302826, 260, 4);
-    particles_burst(game, raised(ring.pos, 4), 10, 0x6A5A4C, 180, 2);
-}
-
 void meteors_apply(Game& game, const MeteorField& told) {
     MeteorField& meteors = *game.level.meteors;
-    meteors.rings.clear();
-    for (StormRing ring : told.rings) {
-        if (has_struck(meteors, ring.id)) continue;
+    meteors.rings = told.rings;
+    for (StormRing& ring : meteors.rings) {
         ring.pos.y = level_floor_at(game.level, ground(ring.pos));
-        meteors.rings.push_back(ring);
+        if (ring.time >= METEOR_WARNING) meteor_leave_mark(meteors, ring);
     }
 }
 
@@ -96,16 +81,6 @@ void hazards_apply(Game& game, const Snapshot& snap) {
     });
     if (level.meteors && told.meteors) meteors_apply(game, *told.meteors);
     drop_loads_land(game);
-}
-
-void meteors_step(Game& game) {
-    MeteorField& meteors = *game.level.meteors;
-    for (StormImpact& impact : meteors.impacts) impact.age += TICK;
-    for (StormRing& ring : meteors.rings) ring.time += TICK;
-    const auto strikes = [](const StormRing& ring) { return ring.time >= METEOR_WARNING; };
-    for (const StormRing& ring : meteors.rings)
-        if (strikes(ring)) meteor_strike(game, ring);
-    std::erase_if(meteors.rings, strikes);
 }
 
 }  // namespace
@@ -135,8 +110,9 @@ void told_works_step(Game& game) {
     }
     if (level.storm) level.storm->front += TICK;
     for (DropLoad& load : level.loads)
-        if (load.state != LoadState::down) load.timer += TICK;
-    if (level.meteors) meteors_step(game);
+        if (load.state != LoadState::down) drop_load_fall(load);
+    if (level.meteors)
+        for (const StormRing& ring : storm_step(*level.meteors)) meteor_debris(game, ring);
     pools_steam_step(game, TICK);
     reactors_step(game);
 }

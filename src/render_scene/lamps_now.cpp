@@ -7,6 +7,7 @@
 #include "base/trig.h"
 #include "game/game.h"
 #include "game/gaze.h"
+#include "game/hazards.h"
 #include "scene/scene_lights.h"
 
 namespace {
@@ -118,12 +119,6 @@ float lamp_door_light(const Level& level, size_t index) {
     return waits ? door_light(level.doors[lamp.warden_door], float(index)) : 1;
 }
 
-bool cut_reaches(const PowerCut& cut, const Lamp& lamp) {
-    if (cut.in_zone != 1) return ground_distance(lamp, cut.pos) < POWER_CUT_RADIUS;
-    const int x = truncate_to<int>(lamp.pos.x / 64), z = truncate_to<int>(lamp.pos.z / 64);
-    return x >= cut.x0 && x <= cut.x1 && z >= cut.z0 && z <= cut.z1;
-}
-
 // A flicker, darkness, one flash, then it dies away.
 float cut_light(const PowerCut& cut, float lamp) {
     const float age = cut.age - 0.35f * lag_of(lamp);
@@ -171,7 +166,7 @@ float light_power_factor(const Game& game, size_t index) {
     if (lamp.mode == LampMode::beacon) return power;
     power *= lamp_door_light(level, index);
     for (const PowerCut& cut : game.power_cuts) {
-        if (cut_reaches(cut, lamp)) power *= cut_light(cut, float(index));
+        if (power_cut_reaches(cut, ground(lamp.pos))) power *= cut_light(cut, float(index));
     }
     return power;
 }

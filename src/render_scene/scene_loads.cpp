@@ -163,8 +163,9 @@ size_t links_over(float distance) {
 
 void chain_draw(ScenePass& pass, const SceneLoad& load) {
     const Vec3 sheave = raised(load.now.pos, -40), lug = raised(load.now.anchor, 15);
-    const Vec3 load_top = at_height(sheave, load_bottom(load.now) + LOAD_HEIGHT);
-    const float fall = std::max(load_bottom(load.hung) - load_bottom(load.now), 0.0f);
+    const Vec3 load_top = at_height(sheave, drop_load_underside(load.now) + LOAD_HEIGHT);
+    const float fall =
+        std::max(drop_load_underside(load.hung) - drop_load_underside(load.now), 0.0f);
     const size_t slack = links_over(1.06f * length(sheave - load.now.anchor));
     const size_t paid_out = is_still(load) ? 0 : truncate_to<size_t>((fall + 26) / CHAIN.link);
     sheave_draw(pass, load, sheave);
@@ -184,7 +185,7 @@ void chain_draw(ScenePass& pass, const SceneLoad& load) {
     }
     // It has run out and falls upon the load.
     chain.number += 1;
-    chain.links = slack + links_over(sheave.y - load_bottom(load.hung) - LOAD_HEIGHT);
+    chain.links = slack + links_over(sheave.y - drop_load_underside(load.hung) - LOAD_HEIGHT);
     chain.start = load_top;
     chain.end = sheave;
     scene_swing_rope(pass, chain);
@@ -247,7 +248,7 @@ void load_draw(ScenePass& pass, const SceneLoad& load) {
         if (load.now.kind == LoadKind::hoist) cable_draw(pass, load, i);
         if (load.now.kind == LoadKind::propped) strut_draw(pass, load, i);
     }
-    const Vec3 centre = at_height(load.now.pos, load_bottom(load.now) + LOAD_HEIGHT / 2);
+    const Vec3 centre = at_height(load.now.pos, drop_load_underside(load.now) + LOAD_HEIGHT / 2);
     if (load.now.supports > 0)
         hoisted_draw(pass, load, centre);
     else

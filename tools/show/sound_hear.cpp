@@ -9,6 +9,7 @@
 
 #include "audio/ears.h"
 #include "audio/mixer.h"
+#include "audio/music.h"
 #include "base/text.h"
 #include "game/sectors.h"
 #include "pilot.h"
@@ -53,16 +54,24 @@ void counts_print(const SoundCounts& counts) {
     }
 }
 
-HeardNow heard_now(const EarsState& ears) {
+// When another track begins.
+void track_print(float time, const MusicRequest& now, const MusicRequest& last) {
+    if (!now.track || (now.track == last.track && now.id == last.id)) return;
+    fmt::print("{:6.1f} s  {}\n", time, music_bank_tracks()[*now.track].name);
+}
+
+HeardNow heard_now(const EarsState& ears, const MusicState& music) {
     return {.one_shots = ears.one_shots,
             .loops = ears.loops,
             .listener = ears.listener,
             .room = ears.room,
-            .deafen = ears.deafen};
+            .deafen = ears.deafen,
+            .music = music.request,
+            .sting = music.sting};
 }
 
 void mix_save(const std::string& path, std::span<const HeardNow> ticks) {
-    Mixer mixer{.bank = effect_bank_read()};
+    Mixer mixer{.bank = effect_bank_read(), .tracks = music_bank_tracks()};
     std::vector<float> samples;
     for (const SoundFrame& frame : mixer_render_ticks(mixer, ticks)) {
         samples.push_back(float(frame.left) / 32768);
@@ -83,6 +92,7 @@ int sound_hear_show(Words words) {
     const Vec2 goal = ground(game.level.exit.value_or(Vec3{}));
     Pilot pilot;
     EarsState ears;
+    MusicState music{.rng = 1};
     SoundCounts counts{};
     std::set<uint32_t> emitters;
     std::vector<HeardNow> ticks;
@@ -90,17 +100,21 @@ int sound_hear_show(Words words) {
         const LocalInput input = pilot_input(pilot, game, goal);
         game_step(game, input, {});
         ears.fire = input.fire;
+        const MusicRequest last = music.request;
+        music_choose(music, game, music_bank_tracks());
+        track_print(float(tick) * TICK, music.request, last);
         ears_build(ears, game);
         tick_count(counts, ears, emitters);
-        if (words.size() > 2) ticks.push_back(heard_now(ears));
+        if (words.size() > 2) ticks.push_back(heard_now(ears, music));
     }
     counts_print(counts);
     if (words.size() > 2) mix_save(words[2], ticks);
     return 0;
 }
 
-const bool added = show_add(
-    {"sound hear", "SECTOR SECONDS [WAV]",
-     "what a marine hears on its way to the portal: sounds by name and count", sound_hear_show});
+const bool added =
+    show_add({"sound hear", "SECTOR SECONDS [WAV]",
+              "what a marine hears on its way to the portal: tracks, sounds by name and count",
+              sound_hear_show});
 
 }  // namespace
