@@ -14,7 +14,7 @@
 namespace {
 
 constexpr RopeStyle CHAIN{.link = 9, .thickness = 6, .colour = 0x3A3430, .chain = true};
-constexpr Vec3 LOAD_HALF{61, LOAD_HEIGHT / 2, 28};
+constexpr Vec3 LOAD_HALF{LOAD_HALF_LENGTH, LOAD_HEIGHT / 2, LOAD_HALF_WIDTH};
 constexpr float STRUT_HEIGHT = 99;     // of the rig
 constexpr float CABLE_HALF = 2.2f;     // thickness
 constexpr float SNAPPED_CABLE = 0.3f;  // of its length that still hangs
