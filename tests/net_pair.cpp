@@ -33,10 +33,11 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
     snap.beams = heard.beams;
     snap.messages = heard.messages;
     snap.stats_block = heard.stats_block;
+    snap.fog_chunk = heard.fog_chunk;
     if (snap.ready_time != 0 && heard.ready_time != 0) snap.ready_time = heard.ready_time;
     for (size_t i = 0; i < std::min(snap.marines.size(), heard.marines.size()); ++i) {
         const SnapMarine& marine = heard.marines[i];
-        if (marine.id == GUEST_SEAT) snap.marines[i] = marine;
+        if (marine.id == guest.local_id) snap.marines[i] = marine;
         snap.marines[i].state_time = marine.state_time;
         snap.marines[i].shoulder_time = marine.shoulder_time;  // is rounded up once more
     }
@@ -58,12 +59,16 @@ void guest_hear(NetPair& pair) {
     const Snapshot heard = *snapshot_decode(pair.snapshots.front());
     pair.snapshots.pop_front();
     predict_apply_snapshot(pair.guest, heard, TICK);
-    const std::string difference = snapshot_difference(heard, told_on(pair.guest, heard));
+    const std::string difference = guest_difference(pair.guest, heard);
     if (pair.difference.empty() && !difference.empty())
         pair.difference = fmt::format("tick {}: {}", pair.tick, difference);
 }
 
 }  // namespace
+
+std::string guest_difference(const Game& guest, const Snapshot& heard) {
+    return snapshot_difference(heard, told_on(guest, heard));
+}
 
 NetPair net_pair_new(Game host, size_t delay) {
     NetPair pair{.host = std::move(host), .guest = game_new(GUEST_SEAT), .delay = delay};

@@ -9,6 +9,7 @@
 #include "base/random.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
+#include "levelgen/levelgen.h"
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
 
@@ -155,10 +156,8 @@ Level level_build(uint32_t index) {
 Level level_generated(uint64_t seed, uint32_t depth) {
     depth = std::max(depth, 1u);
     const uint32_t index = depth + CAMPAIGN_SECTORS - 1;
-    // Until sectors are drawn from their seed, the seed picks one of the campaign.
-    auto level = level_parse(*level_text_by_index(uint32_t(seed % CAMPAIGN_SECTORS)), index);
+    auto level = level_parse(levelgen_sector_text(seed, depth), index);
     if (!level) fatal(fmt::format("generated sector {} depth {}: {}", seed, depth, level.error()));
-    level->seed = {seed, depth};
     return std::move(*level);
 }
 

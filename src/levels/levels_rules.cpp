@@ -47,6 +47,7 @@ size_t rig_parts(const Level& level) {
 
 // A broodmother and the herald call machines while they fight.
 size_t most_machines(const Level& level) {
+    if (!is_drawn(level)) return 130;
     const bool calls =
         std::ranges::any_of(
             level.things,
@@ -81,7 +82,7 @@ constexpr auto LIMITS = std::to_array<Limit>({
 });
 
 void check_shown(const Survey& survey, std::string_view text) {
-    constexpr std::string_view FONT = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 !%+,-./:<>@";
+    constexpr std::string_view FONT = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 !%'()+,-./:<>?@_";
     const size_t wrong = text.find_first_not_of(FONT);
     if (wrong != text.npos) fault(survey, "\"{}\" has a letter that cannot be shown", text);
 }
@@ -124,14 +125,16 @@ void check_door_frame(const Survey& survey, const Door& door) {
             return fault(survey, "door at {}: floor or ceiling not level", door_text(door));
         for (const int side : {-1, 1}) {
             const Cell next{cell.x + across.x * side, cell.z + across.z * side};
-            if (!world_cell_is_open(level, next) || world_floor_at(level, next) != floor)
+            const float highest_step = is_drawn(level) ? 0 : 24;
+            if (!world_cell_is_open(level, next) ||
+                std::abs(world_floor_at(level, next) - floor) > highest_step)
                 return fault(survey, "door at {}: no level floor before it", door_text(door));
         }
     }
     if (world_cell_is_open(level, {first.x - along.x, first.z - along.z}) ||
         world_cell_is_open(level, {last.x + along.x, last.z + along.z}))
         fault(survey, "door at {}: no wall at its end", door_text(door));
-    const float highest = door.secret || door.closet ? 192 : 128;
+    const float highest = door.secret || door.closet || !is_drawn(level) ? 192 : 128;
     if (ceiling - floor > highest) fault(survey, "door at {}: too high", door_text(door));
 }
 
@@ -182,6 +185,10 @@ bool is_campaign(const Level& level) {
     return level.index < 90;
 }
 
+bool is_drawn(const Level& level) {
+    return !level.seed;
+}
+
 std::vector<std::string> level_faults(const Level& level, std::initializer_list<LevelRule> more) {
     const LevelPlay play = level_play(level);
     std::vector<std::string> faults = play.faults;
@@ -204,7 +211,7 @@ void check_texts(const Survey& survey) {
     for (const Zone& zone : level.zones) {
         check_shown(survey, zone.name);
         if (zone.name.size() > 18) fault(survey, "zone {}: longer than 18 letters", zone.name);
-        if (zone.name.starts_with("THE "))  // "IN THE ..." would say it twice
+        if (is_drawn(level) && zone.name.starts_with("THE "))  // "IN THE ..." would say it twice
             fault(survey, "zone {}: begins with THE", zone.name);
     }
 }
@@ -212,7 +219,9 @@ void check_texts(const Survey& survey) {
 void check_counts(const Survey& survey) {
     for (const Limit& limit : LIMITS) {
         const size_t count = limit.count(survey.level);
-        if (count > limit.most) fault(survey, "{} {}, {} at most", count, limit.what, limit.most);
+        const bool is_held = is_drawn(survey.level) || limit.count != rig_parts;
+        if (count > limit.most && is_held)
+            fault(survey, "{} {}, {} at most", count, limit.what, limit.most);
     }
     if (machines(survey.level) > most_machines(survey.level))
         fault(survey, "{} machines, {} at most", machines(survey.level),
@@ -250,7 +259,7 @@ void check_doors(const Survey& survey) {
         }
         check_door_frame(survey, doors[i]);
         for (size_t k = 0; k < i; ++k)
-            if (cells_apart(doors[i], doors[k]) <= 2)
+            if (is_drawn(survey.level) && cells_apart(doors[i], doors[k]) <= 2)
                 fault(survey, "doors at {} and {} are too near", door_text(doors[k]),
                       door_text(doors[i]));
         if (!doors[i].wardens.empty()) check_way_back(survey, i);
@@ -259,7 +268,7 @@ void check_doors(const Survey& survey) {
 
 void check_zones(const Survey& survey) {
     const Level& level = survey.level;
-    if (!is_campaign(level)) return;
+    if (!is_campaign(level) || !is_drawn(level)) return;
     for (size_t i = 0; i < level.kind.size(); ++i) {
         const Vec2 spot = cell_centre({int(i % level.width), int(i / level.width)});
         if (!survey.play.reached[i] || zone_at(level, spot)) continue;
@@ -313,7 +322,8 @@ void check_goal(const Survey& survey) {
     const bool needs_fuses = std::ranges::any_of(level.doors, is_blast_door);
     if (count(SpawnKind::fuse) != (needs_fuses ? 3 : 0))
         fault(survey, "{} fuses, not {}", count(SpawnKind::fuse), needs_fuses ? 3 : 0);
-    if (count(SpawnKind::map) != 1) fault(survey, "{} maps, not 1", count(SpawnKind::map));
+    if (is_drawn(level) && count(SpawnKind::map) != 1)
+        fault(survey, "{} maps, not 1", count(SpawnKind::map));
 }
 
 void check_play(const Survey& survey) {

@@ -35,6 +35,9 @@ void fault(const Survey& survey, fmt::format_string<Values...> text, Values&&...
 // Sectors 0 to 10 and generated ones; from 90 on there are arenas.
 bool is_campaign(const Level& level);
 
+// Some rules are about care, not about play: only sectors that people have drawn keep them.
+bool is_drawn(const Level& level);
+
 // The rules, by what they are about.
 void check_texts(const Survey& survey);
 void check_counts(const Survey& survey);

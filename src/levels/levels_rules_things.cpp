@@ -299,7 +299,7 @@ void check_things(const Survey& survey) {
     for (size_t i = 0; i < level.things.size(); ++i) {
         const Thing& thing = level.things[i];
         check_room(survey, i);
-        if (!is_machine(thing) || !is_campaign(level)) continue;
+        if (!is_machine(thing) || !is_campaign(level) || !is_drawn(level)) continue;
         check_rank(survey, thing);
         const float eye = level_floor_at(level, thing.pos) + 0.55f * thing_height(level, i);
         const Vec3 head = at_height(thing.pos, eye);

@@ -33,6 +33,12 @@ struct ScoreSync {
     std::optional<Instant> at{};
 };
 
+// The last snapshot: the game's clock in it, and when it was made.
+struct SnapshotMade {
+    float clock = -1;
+    std::optional<Instant> at{};
+};
+
 // Some snapshots carry more than others. Links may leave one out that follows the last too closely,
 // so the next ones carry the same again.
 struct RareNews {
@@ -55,6 +61,7 @@ struct Net {
     bool quiet = false;                 // the next change of the roster is not told
     bool host_left_shown = false;
     std::optional<Snapshot> last_snapshot{};  // of a host that may get lost
+    SnapshotMade last_made{};
     RareNews news{};
     uint64_t packets_decoded = 0;  // of voice
     TalkState talk{};

@@ -43,6 +43,13 @@ void roster_hear(NetClient& client, Bytes bytes) {
     if (auto roster = datagram_read<Roster>(bytes)) client.roster = std::move(roster->entries);
 }
 
+// One that cannot be read comes from a program that speaks otherwise.
+void notice_hear(NetClient& client, Bytes bytes) {
+    const bool is_full = bytes.size() > 1 && bytes[1] == uint8_t(NoticeCode::no_seat);
+    client.notice = is_full ? HostNotice{.code = NoticeCode::no_seat}
+                            : datagram_read<HostNotice>(bytes).value_or(HostNotice{});
+}
+
 void voice_hear(NetClient& client, Bytes bytes) {
     if (bytes.size() < 3) return;
     if (client.voice_queue.size() == MOST_VOICES)
@@ -71,9 +78,7 @@ void datagram_hear(NetClient& client, Bytes bytes, Instant now, std::optional<Sn
         case DatagramKind::roster:
             return roster_hear(client, bytes);
         case DatagramKind::notice:
-            // One that cannot be read comes from a program that speaks otherwise.
-            if (!client.welcomed)
-                client.notice = datagram_read<HostNotice>(bytes).value_or(HostNotice{});
+            if (!client.welcomed) notice_hear(client, bytes);
             return;
         case DatagramKind::voice:
             if (client.welcomed) voice_hear(client, bytes);

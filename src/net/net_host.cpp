@@ -15,6 +15,7 @@ constexpr size_t MOST_INPUTS = 60;
 constexpr size_t MOST_VOICES = 32;
 constexpr size_t LONGEST_VOICE = 328;
 constexpr double LONGEST_SILENCE = 20;  // seconds
+constexpr double LOST_SILENCE = 5;      // after that a namesake may be the same marine
 constexpr double ROSTER_INTERVAL = 1;
 
 struct Sender {
@@ -100,10 +101,20 @@ void peer_part(Hearing& in, const Peer& gone) {
 
 // --- What arrives ---
 
+// Somebody whose program has broken down and was started anew finds the old marine still waiting
+// for it. That one leaves, and who asks again in the next frame comes back as it.
+void stranger_join(Hearing& in, const Sender& from, const std::string& name) {
+    const auto lost = std::ranges::find_if(in.host.peers, [&](const Peer& peer) {
+        return peer.name == name && seconds_between(peer.heard_at, in.now) > LOST_SILENCE;
+    });
+    if (lost != in.host.peers.end()) return peer_part(in, *lost);
+    seat_give(in, from, name);
+}
+
 void join_hear(Hearing& in, const Sender& from, Peer* peer, Bytes bytes) {
     const auto join = datagram_read<JoinRequest>(bytes);
     if (!join || join->build != in.host.build) return refuse(in, from, NoticeCode::other_build);
-    if (!peer) return seat_give(in, from, player_name_clean(join->name));
+    if (!peer) return stranger_join(in, from, player_name_clean(join->name));
     peer->heard_at = in.now;
     answer(in, from, datagram_write(Welcome{peer->seat}));  // the first one was lost
 }

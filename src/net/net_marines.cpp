@@ -75,6 +75,14 @@ Player marine_new(const Game& game, uint8_t seat) {
     return marine;
 }
 
+// When the sector is played once more, the marine has what it came with, not what the seat's last
+// marine had.
+void loadout_note(Game& game, const Player& marine) {
+    std::vector<MarineLoadout>& loadout = game.crew.loadout;
+    std::erase_if(loadout, [&](const MarineLoadout& row) { return row.id == marine.id; });
+    loadout.push_back({marine.id, marine.gear.owned});
+}
+
 void marine_arrive(Game& game, Player marine, uint8_t state) {
     if (game.crew.entry_wait && marine.alive) marine_hold(marine, state);
     game.players.push_back(std::move(marine));
@@ -95,8 +103,9 @@ void scores_forget(Stats& stats, uint8_t seat) {
 void marine_come_back(Game& game, const DepartedMarine& departed, uint8_t seat) {
     const Player& old = departed.player;
     const bool same_sector = departed.sector_entry == game.sector_entry;
-    marine_arrive(game, same_sector ? marine_resume(old, seat) : marine_follow(game, old, seat),
-                  ARRIVING_SHORT);
+    const Player marine = same_sector ? marine_resume(old, seat) : marine_follow(game, old, seat);
+    if (!same_sector) loadout_note(game, marine);
+    marine_arrive(game, marine, ARRIVING_SHORT);
     console_line(
         fmt::format("marine {} joined ({}): the same marine is back (health {}, armour "
                     "{}, weapons {:#010b})",
@@ -114,7 +123,10 @@ void marine_join(Net& net, Game& game, const SeatEvent& event) {
     }
     console_line(fmt::format("marine {} joined ({})", seat, name));
     scores_forget(game.stats, seat);
-    if (has_room) marine_arrive(game, marine_new(game, seat), ARRIVING_LONG);
+    if (!has_room) return;
+    const Player marine = marine_new(game, seat);
+    loadout_note(game, marine);
+    marine_arrive(game, marine, ARRIVING_LONG);
 }
 
 }  // namespace

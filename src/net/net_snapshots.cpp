@@ -69,9 +69,17 @@ bool is_paced_out(const NetHost& host, const Peer& peer, Instant now) {
     return host.links[peer.link]->paced() && seconds_since(peer.snapshot_at, now) < LINK_PACE;
 }
 
+// A fast screen shows many pictures of the same tick: one snapshot tells all of them.
+bool is_told(SnapshotMade& last, const Game& game, Instant now) {
+    if (last.clock == game.clock && seconds_since(last.at, now) < LINK_PACE) return true;
+    last = {game.clock, now};
+    return false;
+}
+
 }  // namespace
 
 void host_send_snapshot(Net& net, NetHost& host, const Game& game, Instant now) {
+    if (is_told(net.last_made, game, now)) return;
     Snapshot snapshot = snapshot_build(game);
     machines_choose(snapshot);
     if (!scores_are_due(net.news, game.stats.changes, now)) snapshot.stats_block.clear();

@@ -96,7 +96,9 @@ PlayerInput input_of(Game& game, const LocalInput& local) {
 
 }  // namespace
 
-PlayerInput predict_step(Game& game, const LocalInput& local) {
+PlayerInput predict_step(Game& game, const LocalInput& keys) {
+    // Nobody has seen the marine yet whom they would move.
+    const LocalInput local = game.predict.has_state ? keys : LocalInput{};
     world_step(game);
     if (game.players.empty()) return {.weapon = 1, .present = true};
     game.local_index = std::min(game.local_index, game.players.size() - 1);

@@ -48,12 +48,20 @@ void unharmed(Player& marine, Move move) {
     marine.health = health;
 }
 
-// The marine goes through the later inputs once more, past doors and lifts as they stood then.
-void inputs_replay(Game& game, Player& marine) {
-    const Player now = marine;
+// Goes through the later inputs once more, past doors and lifts as they stood then.
+void each_later_tick(Game& game, auto play) {
     const ForeseenTick* before = &game.predict.confirmed;
     for (ForeseenTick& tick : game.predict.inputs) {
         works_restore(game.level, *before);
+        play(tick);
+        before = &tick;
+    }
+    works_restore(game.level, *before);
+}
+
+void inputs_replay(Game& game, Player& marine) {
+    const Player now = marine;
+    each_later_tick(game, [&](ForeseenTick& tick) {
         marine.yaw = tick.input.yaw;
         marine.state = tick.marine.state;
         unharmed(marine, [&] {
@@ -63,9 +71,7 @@ void inputs_replay(Game& game, Player& marine) {
         marine.velocity += tick.push;
         if (tick.push.y > 0) marine.on_ground = false;
         motion_take(tick.marine, marine);
-        before = &tick;
-    }
-    works_restore(game.level, *before);
+    });
     marine.yaw = now.yaw;
     marine.state = now.state;
     marine.step_phase = now.step_phase;
@@ -155,15 +161,29 @@ void own_marine_place(PredictState& predict, const Player& marine) {
     predict.visual_offset = {};
 }
 
-// From here on it runs ahead.
-void own_marine_start(Game& game, Player& marine, const SnapMarine& told) {
+// The host knows by now which buttons were held when the marine began to wait.
+void buttons_follow(Game& game, Player& marine, const PlayerInput& seen) {
+    const Player now = marine;
+    marine_steer(game, game.local_index, seen);
+    const MarineInput input = marine.input;
+    marine = now;
+    marine.input = input;
+}
+
+// From here on it runs ahead. A button in a later input may have ended its wait.
+void own_marine_start(Game& game, Player& marine, const SnapMarine& told, bool is_foreseen) {
     PredictState& predict = game.predict;
     own_marine_take(game, marine, told);
-    if (marine.state != IN_PLAY) marine.state_time += float(predict.inputs.size()) * TICK;
-    predict.weapon = marine.gear.weapon_wanted;
+    if (told.state != IN_PLAY && told.state_time > 0)
+        buttons_follow(game, marine, is_foreseen ? predict.confirmed.input : PlayerInput{});
     predict.confirmed.marine = marine;
-    for (ForeseenTick& tick : predict.inputs) tick.marine = marine;
-    inputs_replay(game, marine);
+    each_later_tick(game, [&](ForeseenTick& tick) {
+        unharmed(marine,
+                 [&] { tick.second = marine_steer(game, game.local_index, tick.input).second; });
+        if (marine.state != IN_PLAY) marine.state_time += TICK;
+        tick.marine = marine;
+    });
+    predict.weapon = marine.gear.weapon_wanted;
     own_marine_place(predict, marine);
     ++predict.snaps;
 }
@@ -218,7 +238,7 @@ void own_marine_apply(Game& game, Player& marine, const SnapMarine& told, bool i
     } else if (ran && was_alive && is_foreseen) {
         own_marine_correct(game, marine, told);
     } else {
-        own_marine_start(game, marine, told);
+        own_marine_start(game, marine, told, is_foreseen);
     }
     weapons_follow(game, marine, told, owned);
 }

@@ -1,0 +1,138 @@
+#include "net_party.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "game/sectors.h"
+#include "net/net_status.h"
+#include "pilot.h"
+
+namespace {
+
+constexpr LineQuality BAD_LINE{.delay = 5, .losses = 50};  // 167 ms there and back
+
+Game dock_new() {
+    Game game = game_new(0);
+    game.crew.entry_wait = true;
+    return game;
+}
+
+Player* marine_of(Game& game, uint8_t seat) {
+    const auto marine = std::ranges::find(game.players, seat, &Player::id);
+    return marine == game.players.end() ? nullptr : &*marine;
+}
+
+// Marines who go for the nearest machine, and press a button now and then to begin.
+struct Fighters {
+    std::array<Pilot, 4> pilots{};
+    int tick = 0;
+
+    LocalInput operator()(const PartyMember& member) {
+        const Game& game = member.game;
+        const Player& marine = game.players[game.local_index];
+        const bool taps = ++tick % 97 < 9;
+        if (!marine.alive || marine.state != IN_PLAY) return {.fire = taps, .restart = taps};
+        Vec2 goal = ground(marine.pos);
+        float nearest = std::numeric_limits<float>::max();
+        for (const Machine& machine : game.machines) {
+            const float distance = length(machine.pos - marine.pos);
+            if (!machine.alive || distance > nearest) continue;
+            nearest = distance;
+            goal = ground(machine.pos);
+        }
+        return pilot_input(pilots[game.local_id], game, goal);
+    }
+};
+
+void expect_same_state(const PartyMember& host, const PartyMember& guest) {
+    const Game& there = host.game;
+    const Game& here = guest.game;
+    const auto text_from = [](const PartyMember& member, std::string_view key) {
+        const std::string line = net_status_line(member.net, member.game);
+        const size_t start = line.find(key);
+        return line.substr(start, line.find(' ', start) - start);
+    };
+    for (const std::string_view key :
+         {"sector=", "enemies=", "sig=", "players=", "names=", "scores="})
+        EXPECT_EQ(text_from(guest, key), text_from(host, key)) << guest.net.name;
+    EXPECT_EQ(here.kills, there.kills);
+    EXPECT_EQ(here.hud.message_seq, there.hud.message_seq);
+    for (size_t cell = 0; cell < there.fog.explored.size(); ++cell)
+        ASSERT_GE(here.fog.explored[cell], there.fog.explored[cell]) << guest.net.name;
+}
+
+}  // namespace
+
+TEST(NetParty, FourPlayOneGameOverABadLine) {
+    NetParty party = net_party_new(dock_new(), BAD_LINE);
+    Fighters fighters;
+    const auto play = [&](int ticks) {
+        for (; ticks > 0; --ticks) net_party_step(party, std::ref(fighters));
+    };
+    const PartyMember& host = *party.members[0];
+    net_party_join(party, "ANN");
+    play(400);
+    net_party_join(party, "BOB");
+    play(100);
+    net_party_join(party, "EVE");
+    play(200);
+    EXPECT_EQ(host.game.players.size(), 4u);
+    const PartyMember& late = net_party_join(party, "LATE");
+    play(60);
+    ASSERT_TRUE(net_client(late.net)->notice);
+    EXPECT_EQ(net_client(late.net)->notice->code, NoticeCode::no_seat);
+    net_party_crash(party, "LATE");
+    play(600);
+    for (const auto& member : party.members) {
+        const PredictState& predict = member->game.predict;
+        EXPECT_EQ(member->difference, "") << member->net.name;
+        if (member == party.members[0]) continue;
+        EXPECT_EQ(predict.snaps, 1u) << "only as it joins";
+        EXPECT_LT(predict.correction_sum / float(predict.reconciled), 0.1f);
+    }
+    EXPECT_GT(host.game.kills, 0);
+    for (int tick = 0; tick < 200; ++tick)
+        net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+    for (const auto& member : party.members) expect_same_state(host, *member);
+}
+
+TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
+    NetParty party = net_party_new(dock_new(), BAD_LINE);
+    const auto play = [&](int ticks) {
+        for (; ticks > 0; --ticks)
+            net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+    };
+    Game& game = party.members[0]->game;
+    net_party_join(party, "ANN");
+    net_party_join(party, "BOB");
+    play(60);
+    const uint8_t seat = net_client(party.members[2]->net)->seat;
+    marine_of(game, seat)->health = 40;
+    marine_of(game, seat)->gear.owned |= weapon_bit(RAILGUN);
+    net_party_crash(party, "BOB");
+    play(6 * 60);
+    net_party_join(party, "BOB");
+    play(120);
+    ASSERT_EQ(game.players.size(), 3u);
+    EXPECT_EQ(marine_of(game, seat)->health, 40);
+    sector_restart(game);
+    EXPECT_FALSE(marine_owns(*marine_of(game, seat), RAILGUN)) << "found after the sector began";
+}
+
+// Their player has not seen the marine yet whom they would move.
+TEST(NetParty, KeysCountFromTheFirstPictureOn) {
+    for (const size_t delay : {0, 5}) {
+        NetParty party = net_party_new(dock_new(), {.delay = delay});
+        const Game& guest = net_party_join(party, "ANN").game;
+        int ticks = 0;
+        while (ticks < 300)
+            net_party_step(party, [&](const PartyMember&) {
+                return LocalInput{.forward = 1, .fire = ++ticks % 16 < 6};
+            });
+        EXPECT_EQ(guest.players[guest.local_index].state, IN_PLAY);
+        EXPECT_EQ(guest.predict.corrections, 0u) << guest.predict.largest_correction;
+    }
+}
