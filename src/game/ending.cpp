@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "base/numbers.h"
@@ -184,7 +185,7 @@ void run_tally(Game& game, Ending& ending) {
 // A new press skips what comes before the results, and later begins the next cycle.
 void presses_take(Ending& ending, const LocalInput& local) {
     const bool held = local.fire || local.second || local.restart || local.use;
-    const bool is_new = held && !std::exchange(ending.latch, held);
+    const bool is_new = !std::exchange(ending.latch, held) && held;
     if (ending.fade >= 0) {
         ending.fade += TICK;
     } else if (ending.timer < 0) {
