@@ -4,8 +4,10 @@
 #include <array>
 #include <map>
 #include <set>
+#include <string_view>
 #include <utility>
 
+#include "audio/ears.h"
 #include "base/random.h"
 #include "enemies/enemies.h"
 #include "game/downed.h"
@@ -102,6 +104,34 @@ TEST(NetPlay, AGuestRidesALiftAsOnItsHost) {
         EXPECT_LT(pair.guest.predict.largest_correction, 0.5f) << "a step of the lift's byte";
         EXPECT_GT(highest, std::max(lift.from, lift.to) + EYE_HEIGHT - 1);
     }
+}
+
+// News come in every other tick, late: a few shots that meet a machine here meet the wall there.
+// On the host somebody listens in the guest's place.
+TEST(NetPlay, AGuestHearsWhatTheHostWouldInItsPlace) {
+    NetPair pair = net_pair_new(fight_new(4), 5);
+    const Vec2 goal = ground(pair.host.level.exit.value_or(Vec3{}));
+    Pilot host, guest{.skill = {.habit = 1}};
+    std::array<EarsState, 2> ears;
+    std::map<std::string_view, std::array<int, 2>> sounds;
+    for (int tick = 0; tick < 2400; ++tick) {
+        const bool is_in = pair.guest.predict.has_state;
+        net_pair_step(pair, pilot_input(host, pair.host, goal),
+                      is_in ? pilot_input(guest, pair.guest, goal) : LocalInput{});
+        if (tick % 2) pair.snapshots.pop_back();
+        pair.host.local_index = 1;
+        ears_build(ears[0], pair.host);
+        pair.host.local_index = 0;
+        ears_build(ears[1], pair.guest);
+        if (tick < 60) continue;
+        for (size_t who : {0, 1})
+            for (const HeardSound& heard : ears[who].one_shots)
+                ++sounds[SOUND_TABLE[size_t(heard.sound)].name][who];
+    }
+    EXPECT_GT(sounds.size(), 20u);
+    for (const auto& [name, count] : sounds)
+        EXPECT_LE(std::abs(count[0] - count[1]), 3 + std::max(count[0], count[1]) / 3)
+            << name << ": " << count[0] << " and " << count[1];
 }
 
 // In three cycles, for the weapons on the shoulder.
