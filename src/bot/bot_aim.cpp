@@ -47,7 +47,7 @@ constexpr auto WEAPON_HABITS = [] {
         {ROCKET_LAUNCHER, 300, shot_row(rocket).speed,    0.05f, {130, 140}, {140, 150}},
         {LIGHTNING,       280, AT_ONCE_SPEED,             0.015f},
         {RAILGUN,         380, AT_ONCE_SPEED,             0.015f},
-        {SWARM,           340, AT_ONCE_SPEED,             0.05f},
+        {SWARM,           340, AT_ONCE_SPEED,             0.05f, {0, 190}, {0, 190}},
         {IMPLODER,        360, shot_row(implosion).speed, 0.05f, {240, 260}, {240, 0}},
     });
 }();
@@ -122,6 +122,7 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
 
     float cone = arc_tangent(radius / distance) + habit_of(marine).slack;
     if (machine.kind == MachineKind::boss_voidtyrant) cone *= 1.6f;
+    if (weapon == RAILGUN) cone = 0.5f * arc_tangent(radius / distance);  // slugs are few
     const bool is_fresh = threat.unseen_time < 0.3f;
     const bool on_target = bot_aims_at(marine, steer.aim, cone);
     if (weapon == FIST)
