@@ -25,7 +25,8 @@ struct Baked {
         return at == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[at];
     }
     Vec3 sample(Cell cell, size_t slot, size_t row, size_t column) const {
-        return grid(cell, slot)->samples.at(5 * row + column);
+        const Vec4 light = grid(cell, slot)->samples.at(5 * row + column);
+        return {light.x, light.y, light.z};
     }
 };
 
