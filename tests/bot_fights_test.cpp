@@ -18,6 +18,32 @@ std::string dodge_text(const BotSteer& steer) {
     return steer.second_button ? text + ", jumps" : text;
 }
 
+// What may come to a place on the floor.
+void add_mine(Game& game, Vec3 at) {
+    game.projectiles.push_back({.pos = at, .type = ProjectileType::mine});
+}
+void add_shell(Game& game, Vec3 at) {
+    game.projectiles.push_back({.pos = raised(at, 900), .type = ProjectileType::falling_shell});
+}
+void add_bolt(Game& game, Vec3 at) {
+    game.projectiles.push_back({
+        .pos = at + Vec3{0, 20, -100},
+            .dir = Vec3{0, 0,  1   }
+    });
+}
+void add_meteor(Game& game, Vec3 at) {
+    game.level.meteors.emplace().rings.push_back({.pos = at, .size = 1});
+}
+void add_load(Game& game, Vec3 at) {
+    game.level.loads.push_back({
+        .dir = Vec2{0, 1},
+          .pos = raised(at, 200), .state = LoadState::shaking
+    });
+}
+void add_burning(Game& game, Vec3 at) {
+    game.burning_pools.push_back({.pos = at, .age = 1});
+}
+
 }  // namespace
 
 TEST(BotFights, EachAttackIsEvadedInItsOwnWay) {
@@ -53,6 +79,25 @@ TEST(BotFights, EachAttackIsEvadedInItsOwnWay) {
         const DodgeScene scene = dodge_scene(attack, strikes, progress);
         EXPECT_EQ(dodge_text(dodge_from(scene, place)), dodge)
             << "attack " << int(attack) << " at " << progress;
+    }
+}
+
+TEST(BotFights, NobodyStaysWhereSomethingComesDownOrBurns) {
+    const std::pair<const char*, void (*)(Game&, Vec3)> cases[] = {
+        {"mine",    add_mine   },
+        {"shell",   add_shell  },
+        {"bolt",    add_bolt   },
+        {"meteor",  add_meteor },
+        {"load",    add_load   },
+        {"burning", add_burning},
+    };
+    for (const auto& [name, put] : cases) {
+        DodgeScene scene = dodge_scene(AttackKind::shot, false, 0);
+        const Vec3 middle = scene.game.machines[0].pos;
+        scene.game.machines.clear();
+        EXPECT_EQ(dodge_from(scene, {20, 0}).move, Vec2{}) << "nothing there";
+        put(scene.game, middle);
+        EXPECT_GT(dodge_from(scene, {20, 0}).move.x, 0.9f) << name;
     }
 }
 

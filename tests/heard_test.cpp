@@ -147,6 +147,116 @@ TEST(Heard, WorksAndFinds) {
     EXPECT_EQ(heard("M..", portal_opens), "portal_open boss_defeated");
 }
 
+TEST(Heard, EachShotOnTheSameSpot) {
+    Game game = game_from_map("M..#");
+    EarsState ears;
+    ears_build(ears, game);
+    for (uint16_t shot = 1; shot <= 3; ++shot) {
+        pellet_add(game, ahead(game, 159));
+        game.events.back().seq = shot;
+        ears_build(ears, game);
+        ASSERT_FALSE(ears.one_shots.empty()) << shot;
+        EXPECT_EQ(name_of(ears.one_shots[0]), "hit_metal");
+    }
+}
+
+TEST(Heard, AnImplodingOrbLeavesTheHitsBesideItAudible) {
+    const Deed both = [](Game& game) {
+        pellet_add(game, ahead(game, 159));
+        game.events.insert(game.events.begin(), {.pos = ahead(game, 150),
+                                                 .life = 1,
+                                                 .event_class = EventClass::other,
+                                                 .kind = EventKind::implosion});
+    };
+    EXPECT_EQ(heard("M..#", both), "orb_collapse hit_metal");
+}
+
+TEST(Heard, TheBeamOfAFallenMarineRunsDown) {
+    Game game = game_from_map("M..");
+    Player& marine = game.players[0];
+    EarsState ears;
+    ears_build(ears, game);
+    marine.gear.weapon = LIGHTNING;
+    marine.gear.hands = ViewmodelState::fire;
+    ears_build(ears, game);
+    marine.alive = false;
+    std::string names;
+    for (int tick = 0; tick < 12; ++tick) {
+        ears_build(ears, game);
+        for (const HeardSound& sound : ears.one_shots) names += fmt::format("{} ", name_of(sound));
+    }
+    EXPECT_EQ(names, "player_death lightning_end ");
+}
+
+TEST(Heard, EyesHallsAndFloorsThatMove) {
+    static constexpr auto watched = [](Game& game) {
+        game.level.eyes = {{.pos = ahead(game, 100)}};
+        game.level.sections.resize(1);
+        game.level.sections[0].wave.push_back({.pos = ground(ahead(game, 130))});
+    };
+    static constexpr auto eye_turns = [](Game& game, EyeState state) {
+        game.level.eyes[0].state = state;
+    };
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { eye_turns(game, EyeState::track); }, watched),
+              "alert_obelisk");
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { eye_turns(game, EyeState::closed); }, watched),
+              "undeploy servo_heavy");
+    const Deed hall_wakes = [](Game& game) {
+        game.level.sections[0].state = SectionState::active;
+        game.machines[0].id = 9;  // another one
+    };
+    EXPECT_EQ(heard("M.g", hall_wakes, watched), "far_groan erupt debris");
+
+    static constexpr auto set_of = [](Game& game, CellSetKind kind) {
+        game.level.cell_sets = {
+            {.cells = {{1, 0}, {2, 0}}, .kind = kind}
+        };
+    };
+    static constexpr auto moves = [](Game& game, float state) {
+        game.level.cell_sets[0].state = state;
+    };
+    const Deed bridge = [](Game& game) { set_of(game, CellSetKind::bridge); };
+    const Deed slab = [](Game& game) { set_of(game, CellSetKind::slab); };
+    const Deed rubble = [](Game& game) { set_of(game, CellSetKind::rubble); };
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { moves(game, 1.2f); }, bridge),
+              "land_heavy");
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { moves(game, 0); }, slab),
+              "hit_metal servo_heavy far_groan");
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { moves(game, 0); }, rubble),
+              "explosion_near far_rock debris");
+}
+
+TEST(Heard, StormsLoadsAndMeteors) {
+    const Deed load = [](Game& game) {
+        game.level.loads = {
+            {.pos = ahead(game, 100, 200), .supports = 2}
+        };
+    };
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { game.level.loads[0].state = LoadState::falling; }, load),
+              "lock_click spark far_groan servo_heavy");
+    EXPECT_EQ(heard(
+                  "M..", [](Game& game) { game.level.loads[0].broken = 1; }, load),
+              "hit_metal spark servo_heavy");
+    const Deed strikes = [](Game& game) {
+        game.level.meteors->rings = {
+            {.pos = ahead(game, 100, 0), .time = METEOR_WARNING}
+        };
+    };
+    EXPECT_EQ(heard("M..", strikes, [](Game& game) { game.level.meteors.emplace(); }),
+              "far_rock debris");
+    const Deed front_comes = [](Game& game) {
+        game.level.storm->front = 10;  // still 230 units away
+    };
+    EXPECT_EQ(heard("M..", front_comes, [](Game& game) { game.level.storm.emplace(); }),
+              "far_gust far_gust");
+}
+
 // Whoever listens can step aside: no blow comes out of silence.
 TEST(Heard, EachBlowOfAMachineIsAnnouncedByASound) {
     constexpr const char* HALL =

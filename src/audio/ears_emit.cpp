@@ -91,8 +91,9 @@ void ears_emit(EarsState& ears, const Game& game, Sound sound, Vec3 source, Play
     if (distance >= (rumble > 0 ? std::max(spec.range, FAR_SHOT_RANGE) : spec.range)) return;
 
     const SoundPath path = sound_path_find(ears.field, game, ears.listener, source, ears.tick);
-    if (const auto heard = sound_arrives(path, sound, ears.listener, source))
-        one_shot_push(ears, *heard, how, how.gain);
+    if (distance < spec.range)
+        if (const auto heard = sound_arrives(path, sound, ears.listener, source))
+            one_shot_push(ears, *heard, how, how.gain);
     if (rumble == 0) return;
     if (const auto heard = sound_arrives(path, Sound::shot_far, ears.listener, source))
         one_shot_push(ears, *heard, how, how.gain * rumble);

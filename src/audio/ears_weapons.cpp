@@ -194,15 +194,15 @@ void weapon_heard(const HeardMarine& m) {
     const bool nails_end = timer_ends(m.was.nailgun_timer);
     m.was.arm_timer -= TICK;
     m.was.click_timer -= TICK;
-    if (!m.now.alive) return;
     const bool is_new = is_new_action(m);
     const Vec3 muzzle = shot_muzzle(m.now);
-    if (is_new && m.now.gear.hands == ViewmodelState::fire) shot_heard(m);
+    if (is_new && m.now.alive && m.now.gear.hands == ViewmodelState::fire) shot_heard(m);
     if (m.was.lightning_timer > 0)
         marine_loop(m, LIGHTNING_LOOP, Sound::lightning_loop, muzzle);
     else if (beam_ends)
         marine_emit(m, Sound::lightning_end, muzzle);
     if (nails_end && m.was.nailgun_timer <= 0) marine_emit(m, Sound::nailgun_spin, muzzle);
+    if (!m.now.alive) return;  // the weapon itself runs down
     charge_heard(m, muzzle);
     arming_heard(m, is_new, muzzle);
     if (!m.is_own) return;

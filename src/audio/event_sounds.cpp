@@ -49,7 +49,7 @@ constexpr auto EVENT_SOUNDS = [] {
         {heavy_beam_hit,       by_class, true,  {},             {}},
         {attack_flash,         attacker, false, {},             {}},
         {blocked_hit,          hits,     false, {},             {{S::hit_metal, 1, 1.7f}}},
-        {core_hit,             notes,    false, {},             {{S::hit_weak, 1.3f, 0.72f}, {S::part_off, 0.8f, 0.8f, 0.02f}}},
+        {core_hit,             drowns,   false, {},             {{S::hit_weak, 1.3f, 0.72f}, {S::part_off, 0.8f, 0.8f, 0.02f}}},
         {breath_hit,           by_class, true,  {},             {}},
     });
 }();

@@ -13,7 +13,8 @@ enum class EventVoice : uint8_t {
     by_class,  // a blast explodes; an impact sounds like what it met: metal, rock, armour, acid ...
     metal,     // an impact rings like bare metal with a ricochet, whatever it met
     notes,     // nobody: it is always the notes of the row
-    hits,      // the note joins the hits of the tick: those that lie together become one sound
+    drowns,    // the same, and impacts beside it are not heard
+    hits,      // the note joins the hits of the tick, unless another rings there already
     attacker,  // the attacking machine, at the same time: the event itself is silent
 };
 

@@ -90,7 +90,7 @@ void blows_heard(const HeardMachine& m, bool begins) {
                               m.voice.pitch);
     };
     // The last blows of an attack may fall into the tick in which it ends.
-    if (begins && m.was.state == attack && m.was.progress > 0)
+    if (m.was.state == attack && m.now.state != attack && m.was.progress > 0)
         heard(m.was.attack, {m.was.progress, 0.95f});
     if (m.now.state == attack)
         heard(m.now.attack.index, {begins ? -1 : m.was.progress, machine_progress(m.now)});
@@ -208,7 +208,8 @@ void state_loops_heard(const HeardMachine& m) {
 
 void machine_actions_heard(const HeardMachine& m) {
     const bool begins = state_begins(m);
-    if (begins && m.was.state == beam) machine_emit(m, Sound::beam_end, {.pitch = m.voice.pitch});
+    if (m.was.state == beam && m.now.state != beam)
+        machine_emit(m, Sound::beam_end, {.pitch = m.voice.pitch});
     if (begins) state_begins_heard(m);
     blows_heard(m, begins);
     lock_on_heard(m, begins);

@@ -191,12 +191,6 @@ struct MachineHitMemory {
     float age = 0;
 };
 
-// Events last several ticks and are heard in the first.
-struct EventMark {
-    EventClass event_class{};
-    Vec3 pos{};
-};
-
 // Something in the sector that always hums, drips or hisses.
 struct SoundSource {
     std::optional<size_t> prop{};  // silent once it is broken
@@ -248,16 +242,13 @@ struct SectorMemory {
     std::vector<DropMemory> drops{};
     uint32_t fuses = 0;
     bool boss_down = false;
-    std::vector<uint8_t> eyes{};
-    std::vector<uint8_t> sections{};
+    std::vector<EyeState> eyes{};
+    std::vector<SectionState> sections{};
     std::vector<uint8_t> machine_ids{};
-    std::vector<uint64_t> cell_sets{};
-    std::vector<uint64_t> slabs{};
-    bool storm_seen = false;
-    uint8_t storm_passes = 0;
+    std::vector<float> cell_sets{};       // their states
+    std::optional<uint8_t> storm_pass{};  // whose front was heard
     std::vector<LoadMemory> loads{};
-    std::vector<uint16_t> meteor_whistles{};
-    std::vector<uint16_t> meteor_impacts{};
+    std::vector<uint16_t> meteors{};  // that have struck
 };
 
 struct EarsState {
@@ -289,7 +280,7 @@ struct EarsState {
     bool prev_use = false;
     std::vector<HeardHit> heard_hits{};
     std::vector<MachineHitMemory> hit_memory{};
-    std::vector<EventMark> event_marks{};
+    std::vector<uint16_t> known_events{};  // they last several ticks and are heard in the first
     std::vector<SoundSource> sources{};
     float far_timer = 9;
     float spark_timer = 3;

@@ -9,6 +9,7 @@
 #include "audio/event_sounds.h"
 #include "audio/foes_voices.h"
 #include "audio/place.h"
+#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/tables.h"
 #include "enemies/parts.h"
@@ -112,6 +113,10 @@ void blast_deafens(EarsState& ears, float distance, bool is_small) {
                   {.gain = 0.5f + 0.5f * closeness, .delay = 0.1f, .reverb = 0});
 }
 
+float pitch_drawn(EarsState& ears, PitchRange range) {
+    return range.low < range.high ? mix(range.low, range.high, ears_random(ears)) : range.low;
+}
+
 void blast_heard(EarsState& ears, const Game& game, const GameEvent& event) {
     const EventSound& row = event_sound(event.kind);
     const bool is_small = blast_is_small(ears, event);
@@ -120,7 +125,7 @@ void blast_heard(EarsState& ears, const Game& game, const GameEvent& event) {
     };
     if (row.explodes)
         emit(is_small ? Sound::explosion_small : Sound::explosion_near,
-             {.pitch = mix(row.pitch.low, row.pitch.high, ears_random(ears))});
+             {.pitch = pitch_drawn(ears, row.pitch)});
     notes_emit(ears, game, event.pos, row.notes);
 
     const float distance = length(event.pos - ears.listener.pos);
@@ -238,11 +243,13 @@ void hit_heard(EarsState& ears, const Game& game, const HeardHit& hit) {
 
 // --- Events
 
-bool event_is_known(const EarsState& ears, const GameEvent& event) {
-    return std::ranges::any_of(ears.event_marks, [&](const EventMark& mark) {
-        const Vec3 way = mark.pos - event.pos;
-        return mark.event_class == event.event_class && dot(way, way) <= 0.05f;
+// Armour that holds gives one ping, however many shots strike it.
+void blocked_hit_heard(EarsState& ears, Vec3 point, const SoundNote& ping) {
+    const bool rings_already = std::ranges::any_of(ears.heard_hits, [&](const HeardHit& hit) {
+        return hit.sound == ping.sound && length(hit.pos - point) < 160;
     });
+    if (!rings_already)
+        ears.heard_hits.push_back({.pos = point, .sound = ping.sound, .pitch = ping.pitch});
 }
 
 void event_heard(EarsState& ears, const Game& game, const GameEvent& event) {
@@ -251,12 +258,14 @@ void event_heard(EarsState& ears, const Game& game, const GameEvent& event) {
         case EventVoice::attacker:
             return;
         case EventVoice::notes:
+            return notes_emit(ears, game, event.pos, row.notes);
+        case EventVoice::drowns:
             notes_emit(ears, game, event.pos, row.notes);
             ears.heard_hits.push_back(
                 {.pos = event.pos, .sound = row.notes[0].sound, .is_heard = true});
             return;
         case EventVoice::hits:
-            return hit_add(ears, event.pos, {row.notes[0].sound, row.notes[0].pitch});
+            return blocked_hit_heard(ears, event.pos, row.notes[0]);
         case EventVoice::by_class:
         case EventVoice::metal:
             return event.event_class == EventClass::blast ? blast_heard(ears, game, event)
@@ -271,10 +280,9 @@ void hits_heard(EarsState& ears, const Game& game) {
     ears.heard_hits.clear();
     marks_heard(ears, game);
     for (const GameEvent& event : game.events)
-        if (!event_is_known(ears, event)) event_heard(ears, game, event);
-    ears.event_marks.clear();
-    for (const GameEvent& event : game.events)
-        ears.event_marks.push_back({event.event_class, event.pos});
+        if (!list_has(ears.known_events, event.seq)) event_heard(ears, game, event);
+    ears.known_events.clear();
+    for (const GameEvent& event : game.events) ears.known_events.push_back(event.seq);
     for (const HeardHit& hit : ears.heard_hits)
         if (!hit.is_heard) hit_heard(ears, game, hit);
 }

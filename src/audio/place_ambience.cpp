@@ -91,6 +91,11 @@ SectorMemory sector_remember(const Game& game) {
     for (const Pool& pool : level.pools) memory.pools.push_back({pool.valve_open, pool.drained});
     for (size_t i = 0; i < game.level_pickup_count; ++i)
         memory.pickups.push_back(game.pickups[i].taken);
+    for (const Eye& eye : level.eyes) memory.eyes.push_back(eye.state);
+    for (const Section& section : level.sections) memory.sections.push_back(section.state);
+    for (const Machine& machine : game.machines) memory.machine_ids.push_back(machine.id);
+    for (const CellSet& set : level.cell_sets) memory.cell_sets.push_back(set.state);
+    for (const DropLoad& load : level.loads) memory.loads.push_back({load.state, load.broken});
     return memory;
 }
 
@@ -224,8 +229,7 @@ void ears_reset_for_sector(EarsState& ears, const Game& game) {
         .prev_use = ears.prev_use,
         .memory = sector_remember(game),
     };
-    for (const GameEvent& event : game.events)
-        fresh.event_marks.push_back({event.event_class, event.pos});
+    for (const GameEvent& event : game.events) fresh.known_events.push_back(event.seq);
     kits_listed(fresh.sources, game.level);
     lamps_listed(fresh.sources, game.level);
     props_listed(fresh.sources, game.level);

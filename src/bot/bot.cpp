@@ -94,11 +94,23 @@ std::optional<AimTarget> eye_to_shoot(BotState& bot, const Game& game, const Pla
     return AimTarget{nearest->point, cone_of(*nearest, 26)};
 }
 
-std::optional<AimTarget> thing_to_shoot(BotState& bot, const Game& game, const Player& marine) {
-    if (const auto eye = eye_to_shoot(bot, game, marine)) return eye;
+std::optional<AimTarget> support_to_shoot(BotState& bot, const Game& game, const Player& marine) {
+    constexpr float PATIENCE = 10;
+    if (bot.clock < bot.supports_rest_until) return {};
     const auto support = bot_nearest_support(game, marine);
     if (!support) return {};
+    bot.support_time += TICK;
+    if (bot.support_time > PATIENCE) {
+        bot.support_time = 0;
+        bot.supports_rest_until = bot.clock + 20;
+    }
     return AimTarget{support->point, cone_of(*support, 14)};
+}
+
+std::optional<AimTarget> thing_to_shoot(BotState& bot, const Game& game, const Player& marine) {
+    if (!bot_has_gun(marine)) return {};
+    if (const auto eye = eye_to_shoot(bot, game, marine)) return eye;
+    return support_to_shoot(bot, game, marine);
 }
 
 void shoot_thing(BotState& bot, const Player& marine, const AimTarget& target, BotSteer& steer) {

@@ -124,6 +124,8 @@ struct BotState {
     std::optional<size_t> eye_target{};
     float eye_since = 0;  // by its clock
     std::vector<IgnoredEye> ignored_eyes{};
+    float support_time = 0;         // seconds that it has shot at supports of loads
+    float supports_rest_until = 0;  // by its clock: they do not give way
     std::optional<size_t> titan_target{};
     float titan_distance = 0;  // to the core
     float titan_side = 1;      // 1 or -1: the way round

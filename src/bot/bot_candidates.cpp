@@ -238,8 +238,10 @@ BotGoal bot_choose_goal(const BotState& bot, const Game& game, const Player& mar
     offer_pickups(mind);
     offer_vaults(mind);
     offer_lost_machines(mind);
-    offer_pylons(mind);
-    offer_switches(mind);
+    if (bot_has_gun(marine)) {
+        offer_pylons(mind);
+        offer_switches(mind);
+    }
     offer_valves(mind);
     offer_exit(mind);
     offer_wardens(mind);

@@ -81,9 +81,10 @@ bool waits_at_vault(BotState& bot, const Game& game, const Player& marine, BotSt
 }
 
 bool acts_in_place(BotState& bot, const Game& game, const Player& marine, BotSteer& steer) {
+    if (bot.goal.kind == GoalKind::vault) return waits_at_vault(bot, game, marine, steer);
+    if (!bot_has_gun(marine)) return false;
     if (bot.goal.kind == GoalKind::valve) return shoots_valve(bot, game, marine, steer);
     if (bot.goal.kind == GoalKind::prop) return shoots_prop(bot, game, marine, steer);
-    if (bot.goal.kind == GoalKind::vault) return waits_at_vault(bot, game, marine, steer);
     return false;
 }
 

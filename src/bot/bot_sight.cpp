@@ -20,6 +20,12 @@ bool bot_aims_at(const Player& marine, Vec3 point, float cone) {
            std::abs(wanted.pitch - marine.pitch) < std::max(cone, 0.05f);
 }
 
+bool bot_has_gun(const Player& marine) {
+    for (size_t slot = SHOTGUN; slot < WEAPONS; ++slot)
+        if (weapon_is_usable(marine, slot)) return true;
+    return false;
+}
+
 float bot_angle_off(const Player& marine, Vec2 point) {
     return std::abs(angle_wrap(heading_of(point - ground(marine.pos)) - marine.yaw));
 }

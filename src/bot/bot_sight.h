@@ -12,6 +12,9 @@ ViewAngles bot_angles_to(const Player& marine, Vec3 point);
 // Does the marine aim there, but for `cone` radians?
 bool bot_aims_at(const Player& marine, Vec3 point, float cone);
 
+// A gun with rounds: fists reach nothing that hangs or stands far off.
+bool bot_has_gun(const Player& marine);
+
 // How far a point on the ground lies from the middle of the marine's view, in radians.
 float bot_angle_off(const Player& marine, Vec2 point);
 

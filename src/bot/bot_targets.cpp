@@ -42,7 +42,8 @@ ObjectSpots bot_object_fire_spots(const Game& game, size_t index) {
     const Level& level = game.level;
     const Prop& prop = level.props[index];
     const bool is_small = prop.kind == PropKind::strut || prop.kind == PropKind::charge;
-    const float nearest = is_small ? 40 : 150;
+    // Whoever shoots stands at least 100 away.
+    const float nearest = is_small ? 110 : 150;
     const Vec3 aim = at_height(prop.pos, level_floor_at(level, prop.pos) + prop.height / 2);
     const Cell middle = world_cell_at(prop.pos);
 
@@ -74,12 +75,14 @@ std::optional<BotTarget> bot_eye_candidate(const Game& game, const Player& marin
 }
 
 std::optional<BotTarget> bot_nearest_support(const Game& game, const Player& marine) {
+    constexpr float FARTHEST = 900;  // beyond it most shots would miss
     std::optional<BotTarget> best;
+    if (marine.gear.weapon == FIST) return {};
     for (const DropLoad& load : game.level.loads) {
         if (load.supports == 0) continue;
         for (const SupportPoint& support : drop_load_support_points(load, game.clock)) {
             const float distance = length(support.point - marine.pos);
-            if (distance >= (best ? best->distance : 1600)) continue;
+            if (distance >= (best ? best->distance : FARTHEST)) continue;
             if (bot_ray_reaches(game.level, marine.pos, support.point))
                 best = BotTarget{support.point, distance};
         }

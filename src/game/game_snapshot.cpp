@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "enemies/kinds.h"
 #include "game/game_ready.h"
+#include "game/hazards.h"
 #include "game/snapshot_blocks.h"
 #include "game/snapshot_fields.h"
 
@@ -140,19 +141,6 @@ void ready_up_build(Snapshot& snap, const ReadyUp& ready) {
 }
 
 }  // namespace
-
-float cell_set_length(const CellSet& set) {
-    switch (set.kind) {
-        case CellSetKind::bridge:
-            return BRIDGE_CELL_TIME +
-                   BRIDGE_CELL_DELAY * float(std::max(set.cells.size(), size_t(1)) - 1);
-        case CellSetKind::slab:
-            return 1.5f;
-        case CellSetKind::rubble:
-            return 1.7f;
-    }
-    return 0;
-}
 
 Snapshot snapshot_build(const Game& game) {
     const Level& level = game.level;

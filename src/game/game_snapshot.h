@@ -6,6 +6,3 @@
 // What a host tells the others of the game after a tick. The fog chunk and the snapshot's number
 // are for its sender to fill.
 Snapshot snapshot_build(const Game& game);
-
-// Seconds from the trigger of a cell set until its last cell has landed.
-float cell_set_length(const CellSet& set);

@@ -114,8 +114,8 @@ void guards_step(Game& game) {
     wardens_step(game);
     eyes_step(game);
     sections_step(game);
-    seals_step(game);
     abyss_step(game);
+    seals_step(game);
     cell_sets_step(game);
 }
 

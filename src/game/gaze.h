@@ -1,18 +1,29 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "game/game.h"
 
 // The citadel watches: eyes sweep and fire, and wake the sections that they belong to.
 void eyes_step(Game& game);
 void sections_step(Game& game);
-void cell_sets_step(Game& game);
+
+// The name of its first hall.
+std::string section_name(const Game& game, const Section& section);
 
 constexpr float EYE_RADIUS = 26;
 constexpr float EYE_CHARGE_TIME = 1.1f;  // seconds from the alarm to the beam
 constexpr float EYE_SHUT_TIME = 20;      // of an eye that was shot at
 
+// The way in which it looks.
+Vec3 eye_direction(const Eye& eye);
+
+// What it looks for of a marine, and whether that stands in its light. Walls do not count.
+Vec3 eye_mark(const Player& marine);
+bool eye_lights(const Eye& eye, const Player& marine);
+
+// Whether nothing stands between them.
 bool eye_sees_point(const Game& game, size_t eye, Vec3 point);
 
 // `charge` from 0; at 1 and above the eye fires.

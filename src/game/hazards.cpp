@@ -2,10 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <array>
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "enemies/spine.h"
 #include "game/game_messages.h"
 #include "levels/world.h"
 
@@ -28,6 +32,35 @@ void storm_turn(Storm& storm) {
     storm.heading = float(next & 7) * EIGHTH_TURN;
 }
 
+Vec3 nearest_on_line(Vec3 from, Vec3 to, Vec3 point) {
+    const Vec3 way = to - from;
+    const float along = dot(point - from, way) / std::max(dot(way, way), 0.000001f);
+    return from + way * clamp(along, 0, 1);
+}
+
+// The marine stands on the segment or steps out of it. True if there is no room for that.
+bool segment_blocks(const Level& level, Player& marine, Vec3 from, Vec3 to, float radius) {
+    constexpr float STEP = 22;
+    const Vec3 point = nearest_on_line(from, to, raised(marine.pos, -EYE_HEIGHT / 2));
+    const Vec2 offset = ground(marine.pos - point);
+    const float distance = length(offset);
+    const float reach = 0.92f * radius + MARINE_RADIUS;
+    const float top = point.y + 0.85f * radius;
+    const float feet = marine.pos.y - EYE_HEIGHT;
+    if (distance >= reach || feet > top || marine.pos.y < point.y - radius) return false;
+    if (feet > top - STEP && marine.velocity.y <= 0) {
+        marine.pos.y = top + EYE_HEIGHT;
+        marine.velocity.y = 0;
+        marine.on_ground = true;
+        return false;
+    }
+    const Vec2 out = distance > 0.1f ? offset * (1 / distance) : Vec2{1, 0};
+    const Vec2 spot = ground(point) + out * reach;
+    if (!world_circle_fits(level, spot, MARINE_RADIUS, feet, false)) return true;
+    marine.pos = at_height(spot, marine.pos.y);
+    return false;
+}
+
 }  // namespace
 
 std::string_view storm_origin(const Storm& storm) {
@@ -48,14 +81,6 @@ void sandstorm_step(Game& game) {
                               fmt::format("SANDSTORM FROM THE {}", storm_origin(storm)), 4);
 }
 
-void cell_set_step(Game&, size_t, float) {
-    // not written yet
-}
-
-void cell_sets_apply_heights(Game&) {
-    // not written yet
-}
-
 std::vector<size_t> machines_in_abyss(const Game& game) {
     std::vector<size_t> fallen;
     for (size_t i = 0; i < game.machines.size(); ++i) {
@@ -69,7 +94,20 @@ std::vector<size_t> machines_in_abyss(const Game& game) {
     return fallen;
 }
 
-BodyContact player_collide_serpent_bodies(Game&, size_t) {
-    // not written yet
-    return {};
+BodyContact player_collide_serpent_bodies(Game& game, size_t index) {
+    Player& marine = game.players[index];
+    BodyContact contact;
+    for (size_t i = 0; i < game.machines.size(); ++i) {
+        const Machine& serpent = game.machines[i];
+        if (!serpent.body || serpent.kind != MachineKind::serpent || machine_is_buried(serpent) ||
+            (!serpent.alive && serpent.death_time >= dying_time(serpent.kind)))
+            continue;
+        const std::vector<Vec3>& joints = serpent.body->spine.joints;
+        for (size_t j = 0; j + 1 < joints.size(); ++j) {
+            const float radius = segment_radius(serpent.kind, serpent.body->segment_kinds[j]);
+            if (segment_blocks(game.level, marine, joints[j], joints[j + 1], radius))
+                contact = {.blocked = true, .machine = i};
+        }
+    }
+    return contact;
 }

@@ -66,7 +66,13 @@ void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
 void reactors_step(Game& game);
 bool power_cut_reaches(const PowerCut& cut, Vec2 place);
 
-// Bridges, slabs and rubble. `previous` is the set's time before this tick.
+// Bridges, slabs and rubble wait until the props that hold them are shot.
+void cell_sets_step(Game& game);
+
+// Seconds until all of it has come to rest.
+float cell_set_length(const CellSet& set);
+
+// What is seen and heard of it. `previous` is the set's time before this tick.
 void cell_set_step(Game& game, size_t set, float previous);
 void cell_sets_apply_heights(Game& game);
 

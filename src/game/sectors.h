@@ -30,6 +30,9 @@ void sector_restart(Game& game);
 // After the last sector: back to the first one, with weapons kept and machines a rank stronger.
 void game_start_next_cycle(Game& game);
 
+// Machines are a rank higher in each cycle.
+MachineRank rank_in_cycle(MachineRank rank, uint32_t cycle);
+
 // Two steps of the entry: the things of the level text become machines and pickups; then the
 // machines learn where cover and darkness are.
 void sector_place_things(Game& game);

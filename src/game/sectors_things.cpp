@@ -63,9 +63,7 @@ void serpent_curl(Machine& serpent, const Level& level) {
 
 Machine machine_of_thing(const Game& game, const Thing& thing, MachineKind kind, bool giant,
                          size_t count) {
-    const uint32_t cycles_done = std::max(game.cycle, 1u) - 1;
-    const auto rank =
-        MachineRank(std::min<size_t>(std::min(cycles_done, 2u) + size_t(thing.rank), 2));
+    const MachineRank rank = rank_in_cycle(thing.rank, game.cycle);
     Machine machine = machine_new(kind, thing.pos, game);
     machine.form = machine_form_pick(kind, game.level.index, count, rank, game.cycle);
     machine_set_strength(machine, rank, giant, game.cycle);
@@ -75,6 +73,11 @@ Machine machine_of_thing(const Game& game, const Thing& thing, MachineKind kind,
 }
 
 }  // namespace
+
+MachineRank rank_in_cycle(MachineRank rank, uint32_t cycle) {
+    const size_t higher = std::min(std::max(cycle, 1u) - 1, 2u);
+    return MachineRank(std::min<size_t>(size_t(rank) + higher, 2));
+}
 
 void sector_place_things(Game& game) {
     const Level& level = game.level;

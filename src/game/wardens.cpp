@@ -1,27 +1,87 @@
 #include "game/wardens.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <string>
 
 #include "base/lists.h"
 #include "enemies/kinds.h"
+#include "game/game_messages.h"
+#include "game/gaze.h"
+#include "levels/world.h"
 
-void wardens_step(Game&) {
-    // not written yet
+namespace {
+
+bool is_held(const Door& door) {
+    return door.locked && !door.wardens.empty();
 }
 
-void seals_step(Game&) {
-    // not written yet
+bool titan_holds(const Game& game, const Door& door) {
+    const std::vector<Titan>& titans = game.titan.list;
+    return std::ranges::any_of(door.wardens, [&](uint8_t warden) {
+        const size_t titan = size_t(warden - FIRST_TITAN_WARDEN);
+        return warden >= FIRST_TITAN_WARDEN && titan < titans.size() && titans[titan].alive;
+    });
+}
+
+std::string gate_open_text(const Level& level) {
+    const auto left = std::ranges::count_if(level.doors, is_held);
+    if (left == 0) return "THE LAST WARDEN IS DOWN - THE WAY TO THE HEART IS OPEN";
+    if (left == 1) return "WARDEN DOWN - THE GATE OPENS - ONE HALL LEFT";
+    return fmt::format("WARDEN DOWN - THE GATE OPENS - {} HALLS LEFT", left);
+}
+
+bool is_in_section(const Section& section, Vec3 body) {
+    const Cell cell = world_cell_at(ground(body));
+    return std::ranges::any_of(section.halls,
+                               [&](const CellRect& hall) { return rect_has(hall, cell); });
+}
+
+// While machines and marines fight in it.
+bool is_sealed(const Game& game, const Section& section) {
+    if (section.state != SectionState::active) return false;
+    const bool has_marine = std::ranges::any_of(game.players, [&](const Player& marine) {
+        return marine.alive && is_in_section(section, marine.pos);
+    });
+    return has_marine && (section.spawned < section.wave.size() ||
+                          std::ranges::any_of(game.machines, [&](const Machine& machine) {
+                              return machine.alive && list_has(section.machine_ids, machine.id) &&
+                                     is_in_section(section, machine.pos);
+                          }));
+}
+
+}  // namespace
+
+void wardens_step(Game& game) {
+    for (size_t i = 0; i < game.level.doors.size(); ++i) {
+        Door& door = game.level.doors[i];
+        if (!is_held(door) || door_find_live_guard(game, i) || titan_holds(game, door)) continue;
+        door.locked = false;
+        game.crew.respawn_point = door_front_spot(game, i);
+        game_post_hud_message(game, EVERYBODY, gate_open_text(game.level), 4);
+    }
+}
+
+void seals_step(Game& game) {
+    const std::vector<Section>& sections = game.level.sections;
+    for (Door& door : game.level.doors)
+        if (door.seal)
+            door.locked = door.seal <= sections.size() && is_sealed(game, sections[door.seal - 1]);
+}
+
+std::optional<size_t> find_live_guard(const Game& game, std::span<const uint8_t> ids) {
+    for (size_t i = 0; i < game.machines.size(); ++i) {
+        const Machine& machine = game.machines[i];
+        if (!list_has(ids, machine.id)) continue;
+        if (machine.alive || machine.death_time < dying_time(machine.kind)) return i;
+    }
+    return {};
 }
 
 std::optional<size_t> door_find_live_guard(const Game& game, size_t door) {
     if (door >= game.level.doors.size()) return {};
-    const std::vector<uint8_t>& wardens = game.level.doors[door].wardens;
-    for (size_t i = 0; i < game.machines.size(); ++i) {
-        const Machine& machine = game.machines[i];
-        if (!list_has(wardens, machine.id)) continue;
-        if (machine.alive || machine.death_time < dying_time(machine.kind)) return i;
-    }
-    return {};
+    return find_live_guard(game, game.level.doors[door].wardens);
 }
 
 size_t warden_halls(const Level& level) {

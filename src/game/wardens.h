@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "game/game.h"
 
@@ -8,7 +9,8 @@
 void wardens_step(Game& game);
 void seals_step(Game& game);
 
-// The first machine that still holds the door, by position: alive, or not long dead.
+// The first of these machines that still stands, by position: alive, or not long dead.
+std::optional<size_t> find_live_guard(const Game& game, std::span<const uint8_t> ids);
 std::optional<size_t> door_find_live_guard(const Game& game, size_t door);
 
 // How many doors of the sector have wardens; behind each lies a hall.

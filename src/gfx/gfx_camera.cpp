@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "game/ending.h"
 #include "game/game_tick.h"
 #include "game/settings.h"
 #include "gfx/weapon_looks.h"
@@ -237,19 +238,8 @@ float camera_focal(const View& view) {
 
 std::optional<CameraOverride> flyby_camera_pose(const View& view, const Game& game) {
     if (!game.ending || game.ending->timer < 0) return {};
-    const Ending& ending = *game.ending;
-    const Vec2 line_up{ending.focus.x + ending.distance * std::cos(ending.angle),
-                       ending.focus.z + ending.distance * std::sin(ending.angle)};
-    const float floor = level_floor_at(game.level, line_up);
-    constexpr std::array<float, 5> ROOM{0, 0, 30, 52, 74};  // for that many marines
-    const float room = ROOM[std::min<size_t>(game.players.size(), 4)];
-    const float s = smooth(clamp(ending.timer / 26, 0, 1));
-    const float angle = ending.angle + 0.55f - 0.85f * s +
-                        0.2f * std::sin(-0.05f * std::max(ending.timer - 26, 0.0f));
-    const float distance = 1.3f * room + 270 - (0.4f * room + 90) * s;
-    const Vec3 look{mix(line_up.x, ending.focus.x, 0.25f), floor + 26,
-                    mix(line_up.z, ending.focus.z, 0.25f)};
-    const Vec3 wanted = on_circle(at_height(line_up, floor), angle, distance, 24 + 40 * s);
+    const auto [wanted, look] =
+        ending_shot(game.level, *game.ending, game.players.size(), game.ending->timer);
     Vec3 eye = wanted;
     for (int tenths = 10; tenths >= 2; --tenths) {
         const Vec3 nearer = mix(look, wanted, float(tenths) / 10);

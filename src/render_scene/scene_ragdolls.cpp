@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/hashes.h"
+#include "base/numbers.h"
 #include "enemies/zones.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
@@ -9,6 +10,15 @@
 namespace {
 
 constexpr float SINK = 24;  // how deep a body has gone into the floor when it has faded
+
+// Eyes and cores go out within that many seconds, not without a last flicker.
+constexpr float GOES_OUT = 1.4f;
+constexpr float DARK = -0.5f;
+
+float wreck_glow(float age) {
+    const bool flickers = age < GOES_OUT && int(age * 17) % 3 == 0;
+    return flickers ? 0 : DARK * clamp(age / GOES_OUT, 0, 1);
+}
 
 std::vector<Bone> ragdoll_bones(const Ragdoll& ragdoll, const Rig& rig,
                                 std::span<const PartMatrix> pose) {
@@ -51,6 +61,7 @@ void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
         stable_hash(ragdoll.owner, std::string_view("wreck"), ragdoll.step_count, ragdoll.fade);
     const uint32_t body = scene_push_instance(pass.out, ragdoll_bones(ragdoll, rig, pose),
                                               uint32_t(rig_index), place, 0);
+    pass.out.insts[body].glow = wreck_glow(ragdoll.age);
     scene_draw_rig(pass, rig_index, body, content, centre, radius);
     scene_hang_ropes(pass, RopeOwner::machine, ragdoll.owner, rig_index, body,
                      level_floor_at(pass.game.level, ground(centre)));

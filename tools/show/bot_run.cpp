@@ -100,13 +100,13 @@ BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed) {
 void bot_run_step(BotRun& run) {
     Game& game = run.game;
     if (run.won) return;
-    const LocalInput local = bot_tick(run.bots[0], game, 0);
+    run.keys = bot_tick(run.bots[0], game, 0);
     std::vector<TaggedInput> others;
     for (size_t i = 1; i < game.players.size() && i < run.bots.size(); ++i)
         others.push_back(tagged(game.players[i], bot_tick(run.bots[i], game, i)));
     const std::vector<Player> before = game.players;
     const int kills = game.kills;
-    game_step(game, local, others);
+    game_step(game, run.keys, others);
     run.time += TICK;
     run.won = game.level.index != run.sector;
     if (run.won) return;

@@ -13,6 +13,7 @@
 struct BotRun {
     Game game{};
     std::vector<BotState> bots{};  // one a marine
+    LocalInput keys{};  // of the first one in the last tick
     uint32_t sector = 0;
     float time = 0;  // seconds, restarts included
     int kills = 0;   // like the next one: of all attempts

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "enemies/enemies.h"
 #include "show.h"
 #include "stage.h"
 
@@ -132,35 +133,62 @@ int pose_show(Words words) {
     return 0;
 }
 
-// What announces a blow, for a marine within its reach.
+// Looks at the marine, in the midst of that attack's wind-up.
+void stage_threaten(ModelStage& stage, std::string_view rig, uint8_t attack, float distance) {
+    constexpr float HELD = 0.7f;  // by then it has taken its pose
+    stage.game.machines.clear();
+    stage_add_machine(stage, rig, {distance, 0}, "idle", 0);
+    Machine& machine = stage.game.machines[0];
+    machine_choose_attack(machine, attack);
+    const bool beam = machine_current_attack(machine).kind == AttackKind::beam;
+    machine_enter_state(machine, beam ? MachineState::aim : MachineState::windup, 1);
+    machine.state_time = HELD;
+    const Vec3 feet = marine_feet(stage.game.players[0]);
+    machine_pitch_toward(machine, {.target = feet, .ground_distance = distance}, 1);
+    machine.pitch = machine.turn.pitch_target;
+    const ClipChoice clip = machine_pick_clip(machine);
+    machine.anim.clip = {.action = clip.name, .phase = clip.phase.value_or(HELD)};
+}
+
+// What announces an attack: above for the nearest marine whom it may hit, below for one at the
+// usual distance.
 int blows_show(Words words) {
     if (words.empty()) return 1;
-    constexpr int COLUMNS = 5;
-    constexpr float REACH = 52, PHASE = 0.7f;
-    std::vector<StudioPicture> pictures;
+    constexpr float STEP = 12;  // between two who stand as close as they can
+    constexpr float USUAL = 420;
+    std::vector<std::array<StudioPicture, 2>> pictures;
     ModelStage stage = stage_open();
     for (const NamedRig& entry : rigs_shared()) {
         if (!named(words, entry.name)) continue;
-        for (const RigClip& clip : entry.rig.clips) {
-            if (!clip.name.starts_with("windup")) continue;
-            stage.game.machines.clear();
-            stage_add_machine(stage, entry.name, {REACH, 0}, clip.name, PHASE);
-            pictures.push_back(stage_picture_bare(stage));
-            fmt::print("{} {}\n", entry.name, clip.name);
+        stage_add_machine(stage, entry.name, {USUAL, 0}, "idle", 0);
+        const MachineKind kind = stage.game.machines.back().kind;
+        const float touch = machine_radius(stage.game.machines.back()) + MARINE_RADIUS;
+        const auto attacks = machine_attack_list(kind, 0);
+        for (uint8_t i = 0; i < attacks.size(); ++i) {
+            const MachineAttack& attack = attacks[i];
+            auto& pair = pictures.emplace_back();
+            stage_threaten(stage, entry.name, i, std::max(touch + STEP, attack.min_range));
+            pair[0] = stage_picture_bare(stage);
+            stage_threaten(stage, entry.name, i, std::min(USUAL, attack.max_range));
+            pair[1] = stage_picture_bare(stage);
+            fmt::print("{} {}\n", entry.name, stage.game.machines[0].anim.clip.action);
         }
     }
     if (pictures.empty()) return 1;
+    constexpr int COLUMNS = 5;
     const int rows = (int(pictures.size()) + COLUMNS - 1) / COLUMNS;
-    StudioPicture sheet = picture_new(COLUMNS * STAGE_WIDTH, rows * STAGE_HEIGHT);
+    StudioPicture sheet = picture_new(COLUMNS * STAGE_WIDTH, 2 * rows * STAGE_HEIGHT);
     for (int i = 0; i < int(pictures.size()); ++i)
-        picture_paste(sheet, pictures[size_t(i)], i % COLUMNS * STAGE_WIDTH,
-                      i / COLUMNS * STAGE_HEIGHT);
+        for (int far = 0; far < 2; ++far)
+            picture_paste(sheet, pictures[size_t(i)][size_t(far)], i % COLUMNS * STAGE_WIDTH,
+                          (2 * (i / COLUMNS) + far) * STAGE_HEIGHT);
     picture_save(sheet, words[0]);
     return 0;
 }
 
 const bool blows_added =
-    show_add({"blows", "FILE MACHINE ...", "the wind-ups of machines at arm's length", blows_show});
+    show_add({"blows", "FILE MACHINE ...",
+              "what announces each attack: close by, and at the usual distance", blows_show});
 
 const bool pose_added = show_add({"pose", "FILE MACHINE CLIP [PHASE DISTANCE TURN]",
                                   "a machine as players see it in one moment", pose_show});

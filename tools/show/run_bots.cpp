@@ -89,13 +89,15 @@ void watch_print(const BotRun& run) {
     const Player& marine = run.game.players[0];
     const BotState& bot = run.bots[0];
     if (int(run.time * 60 + 0.5f) % 6 != 0) return;
+    const WeaponAmmo& gun = WEAPON_AMMO_TABLE[marine.gear.weapon];
     const Vec2 next = bot.route.empty() ? Vec2{} : bot.route[0];
     fmt::print(
         "{:7.1f} s  at {:.0f},{:.0f} feet {:.0f} {} speed {:.0f},{:.0f}  next {:.0f},{:.0f} "
-        "of {}  stuck {} {:.1f} s  health {}  {}\n",
+        "of {}  stuck {} {:.1f} s  health {}  {} {} {}  {}\n",
         run.time, marine.pos.x, marine.pos.z, marine.pos.y - EYE_HEIGHT,
         marine.on_ground ? "stands" : "falls", marine.velocity.x, marine.velocity.z, next.x, next.z,
-        bot.route.size(), bot.stuck_count, bot.progress_time, marine.health, bot_run_aim(run, 0));
+        bot.route.size(), bot.stuck_count, bot.progress_time, marine.health, gun.name,
+        marine.gear.ammo[gun.pool], run.keys.fire ? "fires" : "", bot_run_aim(run, 0));
 }
 
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {

@@ -368,20 +368,22 @@ static void arsenal_clips(Rig& r) {
     pose(r, "saw_ready",
          saw(-40, 62, 72, 20, 0) +
              "parted; spear_up; box_back; elbow_cannon nod-14; hand_cannon nod-6");
-    pose(
-        r, "saw_told",
-        saw(-115, 64, 48, 34, 1400) +
-            "parted; race y-4 roll-4; spear_up; box_back; elbow_cannon nod-18; hand_cannon nod-10");
+    pose(r, "saw_told",
+         saw(-115, 46, 72, 20, 1400) +
+             "rail_saw roll50 yaw55; parted; race x-20 y-28 nod24 roll-4; spear_up; box_back; "
+             "elbow_cannon nod-40 yaw50; hand_cannon nod-50");
     pose(r, "spear_ready",
          "parted; race y-8; elbow_spear nod-120 z4; hand_spear nod120; box_back; elbow_cannon "
          "nod-10; rail_saw x-16 y8 z-8 nod30");
     pose(r, "spear_told",
-         "parted; race y-14 yaw-3; elbow_spear nod-176 z2; hand_spear nod176 y4 yaw5; pole x-60; "
-         "box_back; elbow_cannon nod8; rail_saw x-34 y22 z-14 nod64");
+         "parted; race x-20 y-28 nod24 yaw28; elbow_spear nod-176 z2; hand_spear nod160 y14 z-14 "
+         "yaw36; pole x-52; box_back; elbow_cannon nod-40 yaw-50; hand_cannon nod-50; rail_saw "
+         "x-34 y22 z-14 nod64");
     pose(r, "cannon_ready", "parted; spear_back; box_back; rail_saw x-26 y14 z-10 nod50");
     pose(r, "cannon_told",
-         "parted; race nod-3; elbow_cannon nod3; hand_cannon x-1; elbow_spear nod24 roll40; "
-         "hand_spear nod64 roll-20; box_back; elbow_launcher nod10; rail_saw x-34 y34 z-16 nod96");
+         "parted; race x-8 y-20 nod14; elbow_cannon nod28; hand_cannon x5 y-3 nod-42; elbow_spear "
+         "nod24 roll40; hand_spear nod64 roll-20; box_back; elbow_launcher nod10; rail_saw x-34 "
+         "y34 z-16 nod96");
     pose(r, "box_ready",
          "parted; head y-12; elbow_launcher nod-28; hand_launcher nod16; elbow_cannon nod-24; "
          "hand_cannon nod-10; spear_up");
@@ -476,6 +478,7 @@ static void arsenal_clips(Rig& r) {
              .events = {{0.5, "lock"}}});
     clip(r, {.name = "windup_spear",
              .seconds = 1,
+             .keys = 18,
              .rows = {{0, "spear_ready"},
                       {0.4, "spear_told; pole x4", SETTLE},
                       {0.6, "spear_told"},

@@ -212,7 +212,9 @@ static void gardener_crest(Rig& r) {
 
 static void gardener_clips(Rig& r) {
     // the arm by its three bones: out, up over the stalk, down before the tub
-    pose(r, "drawn", "boom nod19 yaw14; reach nod181; wrist nod-88 yaw90; blade nod-50");
+    pose(r, "drawn",
+         "body y-14; boom nod-8 yaw147; reach nod-12 yaw-149; wrist nod62 yaw-88 roll-11; blade "
+         "nod-50");
     pose(r, "thrust", "boom nod-54 yaw-6; reach nod92; wrist nod-40");
     pose(r, "bowed", "boom nod-88 yaw10; reach nod120; wrist nod-34");
     pose(r, "folded", "boom nod30; reach nod-40; wrist nod30; blade nod-12");
@@ -309,13 +311,13 @@ static void gardener_clips(Rig& r) {
              .seconds = 0.5,
              .keys = 20,
              .rows = {{0, ""},
-                      {0.2, "drawn; body nod6 yaw6", BRAKE},
-                      {0.5, "drawn; body nod8 yaw7; blade nod-4"}}});
+                      {0.2, "drawn; body nod20", BRAKE},
+                      {0.5, "drawn; body nod22; blade nod-4"}}});
     clip(r, {.name = "attack_claw",
              .seconds = 0.6,
              .keys = 30,
-             .rows = {{0, "drawn; body nod8 yaw7; blade nod-4"},
-                      {0.05, "drawn; body nod7 yaw6"},
+             .rows = {{0, "drawn; body nod22; blade nod-4"},
+                      {0.05, "drawn; body nod21"},
                       {0.18, "thrust; body nod-5 yaw-2", STRIKE},
                       {0.26, "thrust; body nod-3; reach nod3", BRAKE},
                       {0.6, "folded"}},

@@ -63,6 +63,15 @@ static void siege_frame(Rig& r) {
             .top = {.x = {-32, -13}, .z = {-0.6, 7.6}},
             .skin = GRILLE});  // radiator, off the middle
 
+    lamp(r, {.at = {14.6f, 69, 8.9f},
+             .wide = 4.6,
+             .high = 5,
+             .glow = 0xFF5A38,
+             .frame = 0,
+             .both = true});  // eyes beside the gun
+    pair(r, "shutter_r", "shutter_l", "body", {15, 69, 9});
+    box(r, {.x = {14, 17}, .y = {65, 73.4f}, .z = {6, 12}, .skin = TRIM});  // before them
+
     part(r, "head", "body", {2, 80, 0}, 0.06);
     beam(r, {.from = {0, 75, -6}, .to = {0, 85, -6}, .shape = {{0, 4}, {1, 3.4}}, .skin = IRON});
     box(r, {.x = {-6, 6}, .y = {81, 88.4}, .z = {-11, -1}, .top = {.x = {-4.6, 6}}, .bevel = 1});
@@ -150,12 +159,9 @@ static void siege_plates(Rig& r) {
     part(r, "plate3", "chassis", {22, 48, 0});
     box(r, {.x = {18, 25}, .y = {37, 55}, .z = {-7, 7}, .top = {.x = {24, 29}, .z = {-9, 9}}});
     pair(r, "plate4", "plate5", "hip_rf", {26, 53, 19});
-    slab(r,
-         {.side = {{17, 43}, {13, 57}, {31, 67}, {38, 54}}, .across = {23.6, 28.6}, .bevel = 1.4});
+    slab(r, {.side = {{17, 43}, {13, 57}, {31, 67}, {38, 54}}, .across = {23.6, 28.6}});
     pair(r, "plate6", "plate7", "hip_rb", {-26, 53, 19});
-    slab(r, {.side = {{-17, 43}, {-13, 57}, {-31, 67}, {-38, 54}},
-             .across = {23.6, 28.6},
-             .bevel = 1.4});
+    slab(r, {.side = {{-17, 43}, {-13, 57}, {-31, 67}, {-38, 54}}, .across = {23.6, 28.6}});
 }
 
 // Champion: a second, shorter barrel, two raked stacks, an amber eye under the sight.
@@ -190,11 +196,11 @@ static void siege_clips(Rig& r) {
     pose(r, "loaded", "braced; gun nod11; slide x-10; body y-4.4; armor z4 yaw8; head y-3 nod-4");
     pose(r, "coiled", "chassis x-3 y-16 nod8; body nod-4; gun nod-8; head y-3");
     pose(r, "kick_told",
-         "chassis x-7 y-3 nod7 roll-5; body nod-4 yaw-6; hip_rf_foot x4 y40 z8 nod72; hip_lf_foot "
-         "x2 z3; hip_b_foot x-3 z3");
+         "chassis x-26 y-17 z-10 nod4; body nod10 yaw-4; gun nod38; shutter y10; hip_rf_foot x-18 "
+         "y27 z-12 nod84; hip_lf_foot x2 z14; hip_b_foot x-24 z8");
     pose(r, "kicked",
-         "chassis x8 y-5 nod-4 roll3; body yaw8; hip_rf_foot x34 y5 z-10 nod66; hip_lf_foot x2 z3; "
-         "hip_b_foot x-3 z3");
+         "chassis x1 y-5 nod-4 roll3; body yaw8; hip_rf_foot x34 y5 z-10 nod66; hip_lf_foot x2 z3; "
+         "hip_b_foot x-14 z5");
     pose(r, "fallen",
          "chassis x-3 y-34 nod10 roll5; body nod3 yaw-5; gun nod7; head nod-12 roll8; armor_rear "
          "nod34; hip_f_foot x12 z9; hip_b_foot x-14 z11; spade nod4");
@@ -269,7 +275,7 @@ static void siege_clips(Rig& r) {
              .waves = {{"gun y0.4 z0.4", 13}, {"armor_rear nod2", 11, 0.3}, {"head nod2", 12}}});
     clip(r, {.name = "undeploy",
              .seconds = 1.1,
-             .keys = 9,
+             .keys = 8,
              .rows = {{0, "braced"},
                       {0.1, "braced; chassis y3"},
                       {0.24, "braced; chassis y3; spade nod40; heel nod-40; body y-2", BRAKE},
@@ -278,12 +284,12 @@ static void siege_clips(Rig& r) {
              .events = {{0.2, "lock"}}});
     clip(r, {.name = "crouch",
              .seconds = 0.55,
-             .keys = 7,
+             .keys = 6,
              .rows = {{0, ""}, {0.24, "coiled", SETTLE}, {0.55, "coiled; chassis y-1 nod1"}}});
     clip(r,
          {.name = "leap",
           .seconds = 0.8,
-          .keys = 13,
+          .keys = 9,
           .rows = {{0, "coiled; chassis y-1 nod1"},
                    {0.12, "chassis y5 nod-6; gun nod8", BRAKE},
                    {0.4, "chassis y4 nod-9 ride1; hip_f_foot x6 y-2; hip_b_foot x14 y8; gun nod9"},
@@ -302,15 +308,19 @@ static void siege_clips(Rig& r) {
           .events = {{0.1, "lock"}}});
     clip(r, {.name = "windup_claw",
              .seconds = 0.6,
-             .keys = 8,
-             .rows = {{0, ""}, {0.25, "kick_told", SETTLE}, {0.6, "kick_told; chassis x-1 nod1"}}});
+             .keys = 12,
+             .rows = {{0, ""},
+                      {0.1, "chassis x-12 y-7 z-5; hip_b_foot x-12; hip_rf_foot x-2 y20 nod46"},
+                      {0.25, "kick_told", BRAKE},
+                      {0.6, "kick_told; chassis x-1 nod1"}}});
     clip(r, {.name = "attack_claw",
              .seconds = 0.65,
-             .keys = 13,
+             .keys = 14,
              .rows = {{0, "kick_told; chassis x-1 nod1"},
                       {0.08, "kick_told; chassis x1"},
                       {0.195, "kicked", STRIKE},
                       {0.27, "kicked; chassis x-1.5", BRAKE},
+                      {0.5, "chassis y-2; hip_rf_foot x8 y6; hip_b_foot x-4 y1"},
                       {0.65, ""}},
              .events = {{0.195, "hit"}}});
     clip(r, {.name = "windup",
@@ -321,7 +331,7 @@ static void siege_clips(Rig& r) {
                       {1, "loaded; slide x-1.4"}}});
     clip(r, {.name = "attack",
              .seconds = 0.5,
-             .keys = 20,
+             .keys = 16,
              .rows = {{0, "loaded; slide x-1.4"},
                       {0.1, "loaded; slide x8", STRIKE},
                       {0.15, "loaded; gun x-18 nod3; slide x10; body x-5 nod4; head nod10", BRAKE},
@@ -343,7 +353,7 @@ static void siege_clips(Rig& r) {
         r,
         {.name = "death",
          .seconds = 1.5,
-         .keys = 12,
+         .keys = 9,
          .rows = {
              {0, ""},
              {0.2, "chassis y3 nod-4 roll-4; gun nod-10; head nod12", BRAKE},

@@ -121,32 +121,38 @@ static void stalker_frame(Rig& r) {
     limb(r, "leg1_-1", "leg1_-1_shin", "leg1_-1_foot");
 }
 
-// Armoured: two arches over shoulders and rump, a slab on each flank.
+// Armoured: two arches over shoulders and rump, a fender on each flank: twice as broad as bare.
 static void stalker_plates(Rig& r) {
     r.hull = 0x383C40;
     part(r, "plate0", "body", {2, 40, 0});
-    slab(r, {.face = {{-9.6, 30}, {-9.6, 40}, {-5, 46.6}, {5, 46.6}, {9.6, 40}, {9.6, 30}},
+    slab(r, {.face = {{-13.4, 33}, {-12.6, 41}, {-7, 46.6}, {7, 46.6}, {12.6, 41}, {13.4, 33}},
              .across = {0, 8},
              .bevel = 1.2});
     part(r, "plate1", "body", {-17, 37, 0});
-    slab(r, {.face = {{-8.6, 32}, {-8.6, 39}, {-4.6, 44}, {4.6, 44}, {8.6, 39}, {8.6, 32}},
+    slab(r, {.face = {{-10.6, 34}, {-9.6, 40}, {-5, 44}, {5, 44}, {9.6, 40}, {10.6, 34}},
              .across = {-24.6, -13},
              .bevel = 1.4});
     paint(r, {.skin = HAZARD, .y = {41, 45}});
     pair(r, "plate2", "plate3", "body", {-7, 36, 7});
-    slab(r, {.side = {{-12, 40}, {-3, 43}, {-3, 29}, {-9, 28}}, .across = {5.6, 9.6}});
+    box(r, {.x = {-12, 1}, .y = {27, 41}, .z = {6, 15.4}, .top = {.x = {-11, 0}, .z = {5, 10.6}}});
 }
 
-// Champion: a fin of five blades, a lamp at the tip of the tail.
+// Champion: a fan of five blades, a lamp at the tip of the tail.
 static void stalker_crest(Rig& r) {
     r.hull = 0x2C3034;
     r.rust = 0.1;
     on(r, "body");
-    for (float x : {5.f, 0.f, -5.f, -10.f, -15.f})
-        slab(r, {.side = {{x + 2, 38}, {x - 7, 57 - (x + 2) * (x + 2) / 18}, {x - 3, 38}},
-                 .across = {-0.8, 0.8},
-                 .skin = STEEL});
-    paint(r, {.skin = AMBER, .y = {51, 58}});
+    auto blade = [&](float x, float aside, float high, bool both) {
+        beam(r, {.from = {x, 38, 0.3f * aside},
+                 .to = {x - 8, high, aside},
+                 .shape = {{0, 4.4, 7}, {1, 0.8, 0.8}},
+                 .skin = STEEL,
+                 .both = both});
+    };
+    blade(2, 0, 58, false);
+    blade(-4, 8, 56, true);
+    blade(-11, 13, 51, true);
+    paint(r, {.skin = AMBER, .y = {51, 59}});
     part(r, "beacon", "tail", {-40, 36, 0});
     box(r, {.x = {-43, -37}, .y = {34.4, 39}, .z = {-2, 2}, .skin = IRON});
     lamp(r, {.at = {-36.92, 36.8, 0}, .wide = 3, .high = 3, .glow = 0xFFB040, .frame = 0.4});

@@ -2,8 +2,8 @@
 
 // The vaults: a drum with eight sides under four leaves that turn up and sink down its wall. Inside
 // stands the weapon, on its front lies its picture.
-static const std::vector<Spot> STOCK = {{-6, 0},     {-6, 2.4},   {5, 3.6},  {5, -1},
-                                        {1.4, -1.4}, {0.2, -6.4}, {-3.4, -6}};
+static const std::vector<Spot> STOCK = {{-6, 0}, {-6, 2.4},   {5, 3.6},
+                                        {5, -1}, {0.2, -6.4}, {-3.4, -6}};
 struct Shape {
     std::vector<Spot> side;
     float wide;
@@ -31,16 +31,12 @@ static Rig vault(const std::string& name, uint32_t glow, const std::vector<Shape
     };
     part(r, "chassis", "-", {0, 0, 0});
     slab(r, {.plan = corners(20.6), .across = {0, 6}, .skin = IRON});  // foot
-    ring(r, {.at = {0, 23, 0},
-             .axis = {0, 1, 0},
-             .radius = 18.7,
-             .wide = 1.8,
-             .deep = 41,
-             .sides = 8});  // wall
-    slab(r, {.face = {{-7.4, 30}, {-5.4, 28}, {5.4, 28}, {7.4, 30}, {7.4, 40}, {-7.4, 40}},
-             .across = {15, 20.8},
-             .bevel = 0.9,
-             .skin = TRIM});  // panel
+    drum(r, {.from = {0, 5, 0},
+             .to = {0, 43.5, 0},
+             .shape = {{0, 19.6}, {1, 19.6}, {1, 17.8}, {0, 17.8}},
+             .skin = HULL,
+             .open = true});  // wall, up outside and down inside
+    box(r, {.x = {15, 20.8}, .y = {28, 40}, .z = {-7.4, 7.4}, .skin = TRIM});  // panel
     auto picture = [&](const std::vector<Spot>& side) {
         std::vector<Spot> o;
         for (Spot p : side) o.push_back({(p.x - 10) * 0.4f, 33.8f + (p.y - 1) * 0.4f});
@@ -48,22 +44,15 @@ static Rig vault(const std::string& name, uint32_t glow, const std::vector<Shape
     };
     picture(STOCK);
     for (const Shape& s : shapes) picture(s.side);
-    for (float s : {-1.f, 1.f}) {  // rails of the leaves
-        beam(r, {.from = {s * 19.4f, 5, 0},
-                 .to = {s * 19.4f, s > 0 ? 30.f : 42.f, 0},
-                 .shape = {{0, 5, 5}, {1, 5, 5}},
-                 .skin = IRON});
-        beam(r, {.from = {0, 5, s * 19.4f},
-                 .to = {0, 42, s * 19.4f},
-                 .shape = {{0, 5, 5}, {1, 5, 5}},
-                 .skin = IRON});
-    }
+    paint(r, {.skin = IRON, .x = {-3, 3}, .y = {6, 42}});  // rails of the leaves
+    paint(r, {.skin = IRON, .y = {6, 42}, .z = {-3, 3}});
     part(r, "latch", "chassis", {0, 42, 0});
     for (float a : {22.5f, 112.5f, 202.5f, 292.5f}) {
         const float c = cosine(a * 0.0174533f), s = sine(a * 0.0174533f);
-        beam(r, {.from = {17.6f * c - 4 * s, 41.6, 17.6f * s + 4 * c},
-                 .to = {17.6f * c + 4 * s, 41.6, 17.6f * s - 4 * c},
-                 .shape = {{0, 3, 4}, {1, 3, 4}},
+        drum(r, {.from = {18 * c - 4 * s, 41.6, 18 * s + 4 * c},
+                 .to = {18 * c + 4 * s, 41.6, 18 * s - 4 * c},
+                 .shape = {{0, 2.6}, {1, 2.6}},
+                 .sides = 3,
                  .skin = AMBER});
     }
     part(r, "cradle", "chassis", {0, 22, 0});
@@ -145,12 +134,12 @@ void make_vaults(Maker& make) {
          {{{{3, 3}, {10, 9}, {23, 5.4}, {10, 7}, {10, 1}, {23, 2.6}, {10, -1}}, 2.4}}},
         {"vault_railgun",
          0x2C6450,
-         {{{{3, 1}, {3, 8.4}, {28, 7}, {28, 6}, {9, 6}, {9, 4}, {28, 4}, {28, 3}, {9, 1}}, 2}}},
+         {{{{3, 1}, {3, 8.4}, {28, 7}, {28, 6}, {9, 5}, {28, 4}, {28, 3}}, 2}}},
         {"vault_swarm", 0x5C3018, {{{{7, 1.8}, {7, 9}, {19, 9}, {19, 1.8}}, 3.6}}},
         {"vault_imploder",
          0x5C1C40,
          {{{{4, 0}, {4, 2}, {14, 2}, {14, 0}}, 2},
-          {{{14, 5}, {15.6, 9.6}, {19.4, 9.6}, {21, 5}, {19.4, 0.4}, {15.6, 0.4}}, 4}}},
+          {{{13.6, 5}, {17.5, 9.8}, {21.4, 5}, {17.5, 0.2}}, 4}}},
     };
     for (auto& v : list) {
         Rig r = vault(v.name, v.glow, v.shapes);

@@ -211,7 +211,9 @@ static void warlock_clips(Rig& r) {
          "open; chassis x-1 y-1 yaw-14; body yaw-20 nod4; head yaw30; gun_r x6 y10 z7; gun_l x-4 "
          "y3 z9 yaw60; leg1_foot x5; leg-1_foot x-6 z1");
     pose(r, "raised",
-         "open; chassis y1 nod2; body nod3; head nod-2; gun x-3 y24 z6 nod30; arm roll-30");
+         "open; chassis y1 nod2; body nod3; head nod-2; gun x-8 y32 z11 nod60; arm roll-30; "
+         "leg1_foot "
+         "x5 z3; leg-1_foot x-6 z3");
     pose(r, "gathered",
          "open; chassis y-2.4 x-1; body nod3; head nod-6; gun x3 y6 z-6.4 yaw-20; arm roll-70; "
          "leg1_foot x5 z3; leg-1_foot x-6 z3");
@@ -268,10 +270,11 @@ static void warlock_clips(Rig& r) {
              .waves = {{"gun_r y0.7; body nod0.6", 4}, {"gun_r z0.6; head roll1", 3}}});
     clip(r, {.name = "windup",
              .seconds = 0.6,
+             .keys = 11,
              .rows = {{0, ""},
                       {0.15, "raised", BRAKE},
-                      {0.3, "gathered", SETTLE},
-                      {0.6, "gathered; gun x-1 z-0.6; body nod2"}}});
+                      {0.44, "raised; gun y1 z1"},
+                      {0.6, "gathered; gun x-1 z-0.6; body nod2", STRIKE}}});
     clip(r, {.name = "attack",
              .seconds = 1,
              .keys = 20,

@@ -140,7 +140,7 @@ static void wraith_crest(Rig& r) {
     on(r, "mantler");
     beam(r, {.from = {1, 54, 14},
              .to = {-8, 76, 17.6},
-             .shape = {{0, 2, 8}, {0.3, 1.8, 6.4}, {1, 0.5, 0.8}},
+             .shape = {{0, 4, 8}, {0.5, 3.8, 5.6}, {1, 1.6, 1.4}},
              .skin = STEEL});
     paint(r, {.skin = AMBER, .y = {68, 80}});
     on(r, "keel");

@@ -1,0 +1,164 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "game/hints.h"
+#include "small_game.h"
+
+namespace {
+
+// A marine near a door, a prop, acid and a machine.
+Game game_with_sights() {
+    Game game = game_from_map("M.B.g~~./..+.....");
+    game.level.name = "YARD";
+    game.level.outdoor = true;
+    game.level.ceil.assign(game.level.ceil.size(), OPEN_SKY);
+    return game;
+}
+
+void hints_pick(Game& game) {
+    hints_pick_objective_hint(game);
+    hints_pick_citadel_hint(game);
+    hints_pick_hazard_hint(game);
+}
+
+Door& shut_door(Game& game) {
+    Door& door = game.level.doors[0];
+    door.locked = true;
+    return door;
+}
+
+Pool& pool_add(Game& game) {
+    Pool& pool = game.level.pools.emplace_back();
+    pool.cells.push_back({5, 0});
+    return pool;
+}
+
+Eye& eye_add(Game& game) {
+    Eye& eye = game.level.eyes.emplace_back();
+    eye.pos = {480, 100, 32};
+    eye.range = 600;
+    eye.cone = 0.5f;
+    return eye;
+}
+
+void crossing_add(Game& game, CellSetKind kind) {
+    game.level.bridge_switches.push_back({0, 1});
+    game.level.cell_sets.emplace_back().kind = kind;
+}
+
+void load_add(Game& game, LoadKind kind, uint8_t supports) {
+    DropLoad& load = game.level.loads.emplace_back();
+    load.pos = {200, 400, 32};
+    load.anchor = {200, 0, 32};
+    load.dir = {1, 0};
+    load.kind = kind;
+    load.supports = supports;
+}
+
+void titan_add(Game& game, TitanKind kind, uint8_t splits) {
+    Titan& titan = game.titan.list.emplace_back();
+    titan.kind = kind;
+    titan.splits = splits;
+    game.events.push_back({.source = game.local_id, .kind = EventKind::blocked_hit});
+}
+
+struct Situation {
+    const char* hint;
+    void (*arrange)(Game& game);
+};
+const Situation SITUATIONS[] = {
+    {"",                                                                    [](Game&) {}                                         },
+    {"DOOR SEALED - FIND 3 MORE POWER FUSES",                               [](Game& game) { shut_door(game); }                  },
+    {"DOOR SEALED - FIND ONE MORE POWER FUSE",
+     [](Game& game) {
+         shut_door(game);
+         game.fuses = 2;
+     }                                                                                                                           },
+    {"GATE SEALED - DESTROY THE GREY TO OPEN IT",
+     [](Game& game) { shut_door(game).wardens = {1}; }                                                                           },
+    {"GATE SEALED",                                                         [](Game& game) { shut_door(game).gate = 1; }         },
+    {"LOCK RELAY - SHOOT IT TO OPEN THE YARD",
+     [](Game& game) {
+         shut_door(game).gate = 1;
+         game.level.breakers.push_back({0, 1});
+     }                                                                                                                           },
+    {"A SECRET - 1 OF 1 FOUND",                                             [](Game& game) { game.level.doors[0].secret = true; }},
+    {"A VALVE - WALK UP TO IT OR SHOOT IT TO DRAIN THE ACID",               [](Game& game) { pool_add(game); }                   },
+    {"THE ACID HIDES A WAY ON - ITS VALVE LETS IT OUT",
+     [](Game& game) {
+         pool_add(game).cells.push_back({1, 0});
+         game.hud.hints.valve_hint_pools.push_back(0);
+     }                                                                                                                           },
+    {"PORTAL IS DEAD - DESTROY THE OVERLORD TO POWER IT",
+     [](Game& game) {
+         game.level.exit = Vec3{100, 0, 32};
+     }                                                                                                                           },
+    {"GREY SLEEPS - BREAK ONE ENERGY PYLON LEFT TO WAKE IT",
+     [](Game& game) {
+         game.level.pylons.push_back(0);
+         game.machines[0].sealed = true;
+     }                                                                                                                           },
+    {"IMMUNE - WAIT FOR IT TO OPEN, THEN SHOOT THE CORE INSIDE",
+     [](Game& game) { titan_add(game, TitanKind::bastion, 0); }                                                                  },
+    {"IMMUNE - SHOOT THE BARE CORE - JUMP ITS SHOCKWAVES",
+     [](Game& game) { titan_add(game, TitanKind::herald, 2); }                                                                   },
+    {"AN EYE OF THE CITADEL - KEEP OUT OF ITS LIGHT - OR SHOOT IT SHUT",
+     [](Game& game) { eye_add(game); }                                                                                           },
+    {"IT SEES YOU - GET OUT OF THE LIGHT",
+     [](Game& game) {
+         Eye& eye = eye_add(game);
+         eye.aim_yaw = PI;
+         eye.spot = 0.4f;
+     }                                                                                                                           },
+    {"SEALED - DESTROY THE MACHINES OF THE YARD",
+     [](Game& game) {
+         shut_door(game).seal = 1;
+         eye_add(game).state = EyeState::closed;
+     }                                                                                                                           },
+    {"AN ANCHOR CRYSTAL - SHOOT IT AND THE BRIDGE RISES",
+     [](Game& game) { crossing_add(game, CellSetKind::bridge); }                                                                 },
+    {"RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT",
+     [](Game& game) { crossing_add(game, CellSetKind::rubble); }                                                                 },
+    {"A CRANE - SHOOT ITS LOCK, THE LOAD FALLS ON WHAT IS BELOW",
+     [](Game& game) { load_add(game, LoadKind::hoist, 0); }                                                                      },
+    {"A LOAD ON ONE CHAIN OVER IT - BREAK THE GLOWING ANCHOR ON THE FLOOR",
+     [](Game& game) { load_add(game, LoadKind::chained, 1); }                                                                    },
+    {"A WALL OF DUST FROM THE WEST - GET UNDER A HULL",
+     [](Game& game) {
+         Storm& storm = game.level.storm.emplace();
+         storm.heading = 0;
+         storm.front = 7;  // 888 units before the marine
+     }                                                                                                                           },
+    {"METEORS - A GLOWING RING ON THE GROUND IS WHERE ONE HITS",
+     [](Game& game) { game.level.meteors.emplace().rings.emplace_back(); }                                                       },
+};
+
+}  // namespace
+
+TEST(Hints, TellWhatIsNearAndWhatToDo) {
+    for (const auto& [hint, arrange] : SITUATIONS) {
+        Game game = game_with_sights();
+        arrange(game);
+        hints_pick(game);
+        EXPECT_EQ(game.hud.text, hint);
+    }
+}
+
+TEST(Hints, WaitForTheScreenAndDoNotRepeatThemselvesSoon) {
+    Game game = game_with_sights();
+    shut_door(game);
+    game.hud.seconds = 1;
+    const auto shows = [&](float clock) {
+        game.clock = clock;
+        game.hud.text.clear();
+        hints_pick(game);
+        game.hud.seconds = 0;
+        return !game.hud.text.empty();
+    };
+    EXPECT_FALSE(shows(30)) << "something else is on the screen";
+    EXPECT_TRUE(shows(31));
+    EXPECT_FALSE(shows(42.9f));
+    EXPECT_TRUE(shows(43.1f));
+    EXPECT_TRUE(shows(2)) << "a restart begins the clock anew";
+}
