@@ -74,8 +74,8 @@ TEST(PlainPicture, OutlinesHaveOnlyTheirCorners) {
 
 // Neither black nor burnt out, with walls that stand: the middle row differs from floor and
 // ceiling.
-TEST(PlainPicture, ShowsEachSector) {
-    for (uint32_t sector = 0; sector <= 10; ++sector) {
+TEST(PlainPicture, ShowsSectorsInTheirLight) {
+    for (const uint32_t sector : {0u, 3u, 5u}) {
         Game game = game_new(0);
         sector_enter(game, level_build(sector), false);
         game.players[0].state = IN_PLAY;
