@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "render_scene/scene_dynamic.h"
+#include "small_game.h"
+
 namespace {
 
 constexpr RopeHold HOLD{
@@ -36,5 +41,40 @@ TEST(Ropes, ComeToRestBelowTheirAnchorAtAnyRate) {
             EXPECT_NEAR(end.x, 60, 2) << pictures << halted;
             EXPECT_NEAR(end.y, 50, 2) << pictures << halted;
         }
+    }
+}
+
+namespace {
+
+// A kit with a cable of 34 units is carried 60 units aside in half a second, then stands. Gives how
+// far the cable's end hangs behind its start, four times a second.
+std::vector<float> cable_swing(int pictures) {
+    Game game = game_from_map("#####/#...#/#.M.#/#####");
+    game.level.kits.push_back({
+        .name = "kit_cables", .pos = {100, 150, 100}
+    });
+    SceneCache cache;
+    std::vector<float> behind;
+    for (int picture = 1; picture <= 2 * pictures; ++picture) {
+        const float time = float(picture) / float(pictures), ticks = std::ceil(60 * time);
+        game.clock = ticks * TICK;
+        game.level.kits[0].pos.x = 100 + 60 * std::min(2 * time, 1.0f);
+        SceneBuilder out;
+        scene_build_dynamic(game, rigs_shared(), out, {.tick_blend = 60 * time - ticks + 1}, {}, 0,
+                            cache);
+        const RopeState& cable = cache.ropes.rope_states.begin()->second;
+        if (4 * picture % pictures == 0)
+            behind.push_back(cable.points.front().x - cable.points.back().x);
+    }
+    return behind;
+}
+
+}  // namespace
+
+TEST(Ropes, SwingAlikeAtAnyRateAlsoBetweenTicks) {
+    const std::vector<float> usual = cable_swing(60);
+    for (const int pictures : {20, 144}) {
+        const std::vector<float> behind = cable_swing(pictures);
+        for (size_t i = 0; i < usual.size(); ++i) EXPECT_NEAR(behind[i], usual[i], 5) << pictures;
     }
 }

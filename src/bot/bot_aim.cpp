@@ -47,7 +47,7 @@ constexpr auto WEAPON_HABITS = [] {
         {ROCKET_LAUNCHER, 300, shot_row(rocket).speed,    0.05f, {130, 140}, {140, 150}},
         {LIGHTNING,       280, AT_ONCE_SPEED,             0.015f},
         {RAILGUN,         380, AT_ONCE_SPEED,             0.015f},
-        {SWARM,           340, AT_ONCE_SPEED,             0.05f},
+        {SWARM,           340, AT_ONCE_SPEED,             0.05f, {0, 190}, {0, 190}},
         {IMPLODER,        360, shot_row(implosion).speed, 0.05f, {240, 260}, {240, 0}},
     });
 }();

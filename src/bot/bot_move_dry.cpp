@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "bot/bot_move.h"
+#include "game/player_move.h"
 #include "levels/world.h"
 
 namespace {
@@ -11,6 +12,14 @@ namespace {
 bool is_liquid(const Level& level, Vec2 at) {
     const Cell cell = world_cell_at(at);
     return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
+}
+
+// Until a marine in the air is back at the height of the ground that it left.
+float seconds_to_landing(const Level& level, const Player& marine) {
+    const float rise = marine.velocity.y;
+    const float height = marine.pos.y - EYE_HEIGHT - level_floor_at(level, marine.safe);
+    const float fall = std::sqrt(std::max(rise * rise + 2 * MARINE_GRAVITY * height, 0.0f));
+    return std::max((rise + fall) / MARINE_GRAVITY, 0.3f);
 }
 
 // Within so many cells, in the nearest ring that has any.
@@ -38,10 +47,12 @@ std::optional<Vec2> nearest_dry_cell(const Level& level, Vec2 at) {
 
 void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer) {
     const Vec2 at = ground(marine.pos), velocity = ground(marine.velocity);
-    const bool is_over_liquid = is_liquid(level, at) || is_liquid(level, at + velocity * 0.3f);
-    if (!marine.on_ground && is_over_liquid) {
-        if (const auto landing = nearest_dry_cell(level, at)) {
-            steer.move = way_to(at, *landing);
+    if (!marine.on_ground) {
+        const Vec2 landing = at + velocity * seconds_to_landing(level, marine);
+        const bool gets_wet = is_liquid(level, at) || is_liquid(level, landing);
+        const auto dry = gets_wet ? nearest_dry_cell(level, landing) : std::nullopt;
+        if (dry) {
+            steer.move = way_to(landing, *dry);
             steer.second_button = false;
             return;
         }

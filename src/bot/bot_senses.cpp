@@ -8,6 +8,7 @@
 #include "enemies/enemies.h"
 #include "enemies/snakes.h"
 #include "enemies/spine.h"
+#include "game/wardens.h"
 #include "levels/world.h"
 
 namespace {
@@ -83,11 +84,13 @@ void track_machine(BotState& bot, const Game& game, const Player& marine, size_t
     const Vec3 point = visible_point(game, index, marine.pos);
     const Vec2 at = ground(marine.pos);
     const float distance = length(ground(point) - at);
-    if (distance > FARTHEST) return;
+    const bool shuts_in = machine_shuts_in(game, machine, marine);
+    if (distance > FARTHEST && !shuts_in) return;
     const bool is_visible = world_line_clear_of_props(game.level, marine.pos, point);
     const bool is_in_view = is_visible && bot_angle_off(marine, ground(point)) < VIEW;
-    const bool is_felt = machine.awake && (is_shot_at_by(game, machine, at) || distance < 260 ||
-                                           (is_visible && bot.since_hurt < 0.3f && distance < 900));
+    const bool is_felt =
+        shuts_in || (machine.awake && (is_shot_at_by(game, machine, at) || distance < 260 ||
+                                       (is_visible && bot.since_hurt < 0.3f && distance < 900)));
 
     auto threat = std::ranges::find(bot.threats, machine.id, &ThreatEntry::machine_id);
     if (threat == bot.threats.end()) {

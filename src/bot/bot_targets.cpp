@@ -8,6 +8,7 @@
 #include "base/trig.h"
 #include "bot/bot_sight.h"
 #include "enemies/titan_fight.h"
+#include "game/gaze.h"
 #include "levels/world.h"
 
 namespace {
@@ -23,14 +24,6 @@ bool can_stand(const Level& level, Cell cell) {
     const size_t index = world_index(level, cell);
     return level.kind[index] == CellKind::open && !level.liquid[index] &&
            !world_rubble_blocks(level, at_height(cell_centre(cell), world_floor_at(level, cell)));
-}
-
-// The marine's chest lies in the cone of the eye. Walls do not count.
-bool eye_looks_at(const Eye& eye, const Player& marine) {
-    const Vec3 way = raised(marine.pos, -16) - eye.pos;
-    const float distance = length(way);
-    return distance >= 1 && distance <= eye.range &&
-           dot(way, view_direction(eye.aim_yaw, -eye.aim_pitch)) >= distance * cosine(eye.cone);
 }
 
 }  // namespace
@@ -68,7 +61,7 @@ std::optional<BotTarget> bot_eye_candidate(const Game& game, const Player& marin
     const float distance = length(marine.pos - eye.pos);
     const bool hunts = eye.state != EyeState::sweep && eye.target == marine.id;
     const bool notices = eye.spot > 0.15f && distance < eye.range;
-    const bool is_danger = hunts || notices || eye_looks_at(eye, marine);
+    const bool is_danger = hunts || notices || eye_lights(eye, marine);
     if (distance >= (is_danger ? 900 : 520)) return {};
     if (!world_line_clear(game.level, marine.pos, eye.pos)) return {};
     return BotTarget{eye.pos, distance};

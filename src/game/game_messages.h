@@ -43,6 +43,9 @@ std::vector<uint8_t> guard_machines(const Game& game);
 // Of the cycle, from the second one on.
 std::string_view shoulder_weapon_name(uint32_t cycle);
 
+// What becomes of the machines in that cycle.
+std::string_view cycle_news(uint32_t cycle);
+
 // Tells once what a new cycle brings.
 void cycle_banner_step(Game& game);
 

@@ -80,6 +80,11 @@ std::string_view shoulder_weapon_name(uint32_t cycle) {
     return NAMES[(cycle + 1) % NAMES.size()];
 }
 
+std::string_view cycle_news(uint32_t cycle) {
+    return cycle <= 2 ? "THE MACHINES RETURN ONE RANK STRONGER"
+                      : "EVERY MACHINE RETURNS A CHAMPION";
+}
+
 void cycle_banner_step(Game& game) {
     HudState& hud = game.hud;
     if (game.cycle == hud.announced_cycle || game.ready_up.state != 0 || game.ending) return;

@@ -13,6 +13,8 @@
 std::string_view storm_origin(const Storm& storm);
 void sandstorm_step(Game& game);
 
+constexpr float METEOR_BLAST = 118;     // radius, of a rock of size 1
+constexpr float METEOR_MARK_LIFE = 50;  // seconds
 void meteor_shower_step(Game& game);
 
 // Advances the meteors by a tick and gives those that strike in it.

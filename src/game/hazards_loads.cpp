@@ -10,24 +10,20 @@
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "levels/world.h"
+#include "levels/world_loads.h"
 
-// Loads that come down. On the floor they are a block of 122 by 56, and 62 high.
+// Loads that come down. On the floor they are a block.
 
 namespace {
 
-constexpr float HALF_LENGTH = 61;
-constexpr float HALF_WIDTH = 28;
-constexpr float HEIGHT = 62;
 constexpr float GAP = 4;  // to what it has pushed aside
 constexpr float PICKUP_RADIUS = 10;
-
-constexpr float SHAKE_TIME = 0.8f;
 constexpr float SAME_FLOOR = 90;  // above or below where the load comes to rest
 
 bool load_covers(const DropLoad& load, Vec2 at, float radius) {
     const LoadOffset offset = drop_load_offset(load, at);
-    return std::abs(offset.along) < HALF_LENGTH + radius &&
-           std::abs(offset.across) < HALF_WIDTH + radius;
+    return std::abs(offset.along) < LOAD_HALF_LENGTH + radius &&
+           std::abs(offset.across) < LOAD_HALF_WIDTH + radius;
 }
 
 // Whoever is nearest has killed what the load kills, whoever shot its supports.
@@ -96,7 +92,7 @@ void load_crash(Game& game, const DropLoad& load) {
 void push_aside(const DropLoad& load, Vec3& body, float radius) {
     if (!load_covers(load, ground(body), radius)) return;
     const LoadOffset offset = drop_load_offset(load, ground(body));
-    const float across = HALF_WIDTH + GAP + radius;
+    const float across = LOAD_HALF_WIDTH + GAP + radius;
     body = at_height(drop_load_point(load, {offset.along, offset.across < 0 ? -across : across}),
                      body.y);
 }
@@ -107,7 +103,7 @@ void load_land(Game& game, DropLoad& load) {
         if (!world_has_cell(level, cell)) continue;
         const size_t at = world_index(level, cell);
         if (level.kind[at] == CellKind::open)
-            level.floor[at] = std::max(level.floor[at], load.floor + HEIGHT);
+            level.floor[at] = std::max(level.floor[at], load.floor + LOAD_HEIGHT);
     }
     load.landed = true;
     for (Player& marine : game.players) push_aside(load, marine.pos, MARINE_RADIUS);
@@ -123,9 +119,9 @@ void load_land(Game& game, DropLoad& load) {
 
 bool drop_load_fall(DropLoad& load) {
     load.timer += TICK;
-    if (load.state == LoadState::shaking && load.timer >= SHAKE_TIME) {
+    if (load.state == LoadState::shaking && load.timer >= LOAD_SHAKE_TIME) {
         load.state = LoadState::falling;
-        load.timer -= SHAKE_TIME;
+        load.timer -= LOAD_SHAKE_TIME;
     }
     if (load.state != LoadState::falling || drop_load_underside(load) > load.floor) return false;
     load.state = LoadState::down;

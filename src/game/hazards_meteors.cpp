@@ -18,10 +18,8 @@ namespace {
 constexpr size_t MOST_RINGS = 16;
 constexpr size_t MOST_IMPACTS = 28;
 constexpr float RING_LIFE = 7.8f;
-constexpr float IMPACT_LIFE = 50;
-constexpr float BLAST_RADIUS = 118;  // of a rock of size 1
-constexpr float OPENING_TIME = 5;    // before it nothing falls
-constexpr float MERCY_TIME = 26;     // until then rocks keep their distance from marines
+constexpr float OPENING_TIME = 5;  // before it nothing falls
+constexpr float MERCY_TIME = 26;   // until then rocks keep their distance from marines
 
 bool has_struck(const MeteorField& meteors, uint16_t id) {
     return std::ranges::find(meteors.impacts, id, &StormImpact::id) != meteors.impacts.end();
@@ -40,7 +38,7 @@ void ring_add(const Level& level, MeteorField& meteors, Vec2 at, float size, flo
 bool ring_fits(const Game& game, const MeteorField& meteors, Vec2 at) {
     return ground_spot_is_open(game, at) &&
            std::ranges::none_of(meteors.rings, [&](const StormRing& ring) {
-               return length(ground(ring.pos) - at) < BLAST_RADIUS * 1.6f * ring.size;
+               return length(ground(ring.pos) - at) < METEOR_BLAST * 1.6f * ring.size;
            });
 }
 
@@ -182,7 +180,7 @@ void meteor_strike(Game& game, const StormRing& ring) {
                            {
                                .amount = truncate_to<int>(70 * ring.size),
                                .marine_amount = truncate_to<int>(38 * ring.size),
-                               .radius = BLAST_RADIUS * ring.size,
+                               .radius = METEOR_BLAST * ring.size,
                                .gain = 1.1f * ring.size,
                                .event_kind = EventKind::explosion
     },
@@ -234,7 +232,7 @@ std::vector<StormRing> storm_step(MeteorField& meteors) {
     for (const StormRing& ring : strikes) meteor_leave_mark(meteors, ring);
     for (StormImpact& impact : meteors.impacts) impact.age += TICK;
     std::erase_if(meteors.impacts,
-                  [](const StormImpact& impact) { return impact.age >= IMPACT_LIFE; });
+                  [](const StormImpact& impact) { return impact.age >= METEOR_MARK_LIFE; });
     return strikes;
 }
 

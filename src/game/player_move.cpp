@@ -5,6 +5,7 @@
 #include "enemies/brain.h"
 #include "game/game.h"
 #include "game/player.h"
+#include "game/player_move.h"
 #include "levels/world.h"
 
 // Units, seconds and units a second, unless a name says otherwise.
@@ -15,7 +16,6 @@ constexpr float FRICTION = 6;      // shares a second
 constexpr float GROUND_GRIP = 12;  // top speeds gained a second
 constexpr float AIR_GRIP = 1.1f;
 constexpr float HOVER_GRIP = 2.75f;
-constexpr float GRAVITY = 820;
 constexpr float JUMP_SPEED = 272;
 constexpr float JUMP_BUFFER = 0.15f;  // a jump pressed so early before the landing still counts
 constexpr float HOVER_TIME = 1.1f;    // after a jump pad
@@ -113,13 +113,13 @@ void rise_and_fall(Player& marine, const Wish& wish, bool jump) {
         marine.velocity.y += (HOVER_SPEED - marine.velocity.y) * 0.15f;
         accelerate(marine, wish, HOVER_GRIP);
     } else {
-        marine.velocity.y -= GRAVITY * TICK;
+        marine.velocity.y -= MARINE_GRAVITY * TICK;
     }
     marine.pos.y += marine.velocity.y * TICK;
 }
 
 void jump_pad_launch(Player& marine, const Pad& pad) {
-    marine.velocity.y = std::sqrt(std::max(pad.power, 8.0f) * 2 * GRAVITY);
+    marine.velocity.y = std::sqrt(std::max(pad.power, 8.0f) * 2 * MARINE_GRAVITY);
     marine.on_ground = false;
     marine.jump_buffer = 0;
     marine.hover_left = HOVER_TIME;

@@ -38,8 +38,7 @@ void game_start_next_cycle(Game& game) {
         if (old != before.end()) gear_return(marine.gear, old->gear);
         game.crew.loadout.push_back({marine.id, marine.gear.owned});
     }
-    const std::string_view news = game.cycle == 2 ? "THE MACHINES RETURN ONE RANK STRONGER"
-                                                  : "EVERY MACHINE RETURNS A CHAMPION";
-    game_post_hud_message(game, EVERYBODY, fmt::format("CYCLE {} - {}", game.cycle, news), 6);
+    game_post_hud_message(game, EVERYBODY,
+                          fmt::format("CYCLE {} - {}", game.cycle, cycle_news(game.cycle)), 6);
     ready_up_begin(game);
 }

@@ -38,6 +38,11 @@ bool is_in_section(const Section& section, Vec3 body) {
                                [&](const CellRect& hall) { return rect_has(hall, cell); });
 }
 
+bool fights_in(const Section& section, const Machine& machine) {
+    return machine.alive && list_has(section.machine_ids, machine.id) &&
+           is_in_section(section, machine.pos);
+}
+
 // While machines and marines fight in it.
 bool is_sealed(const Game& game, const Section& section) {
     if (section.state != SectionState::active) return false;
@@ -46,8 +51,7 @@ bool is_sealed(const Game& game, const Section& section) {
     });
     return has_marine && (section.spawned < section.wave.size() ||
                           std::ranges::any_of(game.machines, [&](const Machine& machine) {
-                              return machine.alive && list_has(section.machine_ids, machine.id) &&
-                                     is_in_section(section, machine.pos);
+                              return fights_in(section, machine);
                           }));
 }
 
@@ -68,6 +72,13 @@ void seals_step(Game& game) {
     for (Door& door : game.level.doors)
         if (door.seal)
             door.locked = door.seal <= sections.size() && is_sealed(game, sections[door.seal - 1]);
+}
+
+bool machine_shuts_in(const Game& game, const Machine& machine, const Player& marine) {
+    return std::ranges::any_of(game.level.sections, [&](const Section& section) {
+        return section.state == SectionState::active && fights_in(section, machine) &&
+               is_in_section(section, marine.pos);
+    });
 }
 
 std::optional<size_t> find_live_guard(const Game& game, std::span<const uint8_t> ids) {

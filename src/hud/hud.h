@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "base/numbers.h"
 #include "gfx/view.h"
 
 // Drawing for the HUD. Places and sizes are in layout units, made for a screen of 320 x 200 and
@@ -21,6 +22,19 @@ HudLayout hud_layout(const Canvas& canvas);
 
 // From (x0, y0) up to, but not including, (x1, y1).
 void hud_fill_box(Canvas& canvas, int x0, int y0, int x1, int y1, uint32_t colour);
+
+// Shows that share of the colour, and below it the picture.
+constexpr uint32_t see_through(uint32_t colour, float opacity) {
+    return colour | truncate_to<uint32_t>((1 - clamp(opacity, 0, 1)) * 255) << 24;
+}
+
+// The colour in less light.
+constexpr uint32_t colour_lit(uint32_t colour, float light) {
+    uint32_t out = 0;
+    for (const int shift : {16, 8, 0})
+        out = out << 8 | truncate_to<uint32_t>(float(colour >> shift & 255) * light);
+    return out;
+}
 
 // Units that a text takes.
 constexpr int text_width(std::string_view text, int size) {

@@ -46,13 +46,6 @@ Vec2 canvas_share(const Canvas& canvas, const FrameCamera& camera, const Sight& 
             (half - sight.up * camera.focal / sight.depth + camera.kick) / (2 * half)};
 }
 
-std::optional<Vec2> canvas_point(const Canvas& canvas, const FrameCamera& camera, Vec3 point) {
-    const Sight sight = sight_of(camera, point);
-    if (!is_ahead(sight)) return {};
-    const Vec2 share = canvas_share(canvas, camera, sight);
-    return Vec2{share.x * float(canvas.width), share.z * float(canvas.height)};
-}
-
 // --- Names ---
 
 bool has_arrived(const Player& marine) {
@@ -174,6 +167,13 @@ void draw_marker_texts(Canvas& canvas, const DownedMateMarker& marker) {
 }
 
 }  // namespace
+
+std::optional<Vec2> canvas_point(const Canvas& canvas, const FrameCamera& camera, Vec3 point) {
+    const Sight sight = sight_of(camera, point);
+    if (!is_ahead(sight)) return {};
+    const Vec2 share = canvas_share(canvas, camera, sight);
+    return Vec2{share.x * float(canvas.width), share.z * float(canvas.height)};
+}
 
 std::vector<WorldLabel> hud_collect_world_labels(const Canvas& canvas, const View& view,
                                                  const Game& game) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -7,6 +8,9 @@
 #include "gfx/view.h"
 
 // What the HUD writes over places of the world. Points are pixels of the game's canvas.
+
+// None for what lies behind the camera or far away.
+std::optional<Vec2> canvas_point(const Canvas& canvas, const FrameCamera& camera, Vec3 point);
 
 // A name over a marine's head.
 struct WorldLabel {

@@ -13,6 +13,7 @@
 #include "game/settings.h"
 #include "game/shoulder.h"
 #include "gfx/gfx_goal.h"
+#include "hud/ending_screen.h"
 #include "hud/hud_labels.h"
 #include "hud/hud_panels.h"
 #include "hud/hud_status.h"
@@ -123,6 +124,8 @@ void draw_play(Canvas& page, View& view, const Game& game) {
 void hud_draw_page(Canvas& page, View& view, const Game& game) {
     if (view.menu_view) return menu_draw(page, *view.menu_view);
     if (game.ready_up.state == 1) return draw_between_sectors(page, view, game);
+    if (game.end_state == EndState::cleared && game.ending)
+        return hud_draw_ending(page, view.camera, game);
     draw_play(page, view, game);
     profiler_overlay_draw(page, view.profiler);
 }

@@ -64,10 +64,6 @@ constexpr uint32_t RULE = 0x504438;
 constexpr int ROWS_TOP = 26;  // below the top of the table
 constexpr int AWARD_HEIGHT = 22;
 
-uint32_t see_through(uint32_t colour, float opacity) {
-    return colour | truncate_to<uint32_t>((1 - clamp(opacity, 0, 1)) * 255) << 24;
-}
-
 // The table as it is drawn: all of one opacity.
 struct TableBrush {
     Canvas& canvas;

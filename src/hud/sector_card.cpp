@@ -141,15 +141,9 @@ struct ScreenBrush {
     HudLayout layout{};
     float light = 1;
 
-    uint32_t lit(uint32_t colour) const {
-        uint32_t out = 0;
-        for (const int shift : {16, 8, 0})
-            out = out << 8 | truncate_to<uint32_t>(float(colour >> shift & 255) * light);
-        return out;
-    }
     void text(int x, int y, std::string_view text, uint32_t colour, int size = 1) const {
         canvas_draw_text(canvas, x + 1, y + 1, text, SHADOW, size);
-        canvas_draw_text(canvas, x, y, text, lit(colour), size);
+        canvas_draw_text(canvas, x, y, text, colour_lit(colour, light), size);
     }
     void centred(int y, std::string_view line, uint32_t colour, int size = 1) const {
         text((layout.width - text_width(line, size)) / 2, y, line, colour, size);

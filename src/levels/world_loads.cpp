@@ -1,3 +1,5 @@
+#include "levels/world_loads.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -6,34 +8,11 @@
 
 namespace {
 
-constexpr float LOAD_HEIGHT = 62;
-
 LoadOffset support_offset(const DropLoad& load, size_t support) {
     if (load.supports == 2) return {support == 0 ? -48.8f : 48.8f, 0};
     if (support == 0) return {-48.8f, -15.4f};
     if (support == 1) return {48.8f, -15.4f};
     return {0, 19.6f};
-}
-
-// A load that has lost supports tilts toward them and swings: rise per unit along and across.
-LoadOffset load_tilt(const DropLoad& load, float time) {
-    constexpr LoadOffset LOST[] = {
-        {-0.8f, -0.55f},
-        {0.8f,  -0.55f},
-        {0,     0.7f  }
-    };
-    if (load.state == LoadState::down || load.kind == LoadKind::chained) return {};
-    LoadOffset sum;
-    float lost = 0;
-    for (size_t i = 0; i < load.supports; ++i) {
-        if (!(load.broken >> i & 1)) continue;
-        const LoadOffset& tilt = LOST[std::min<size_t>(i, 2)];
-        sum.along += tilt.along;
-        if (load.supports != 2) sum.across += tilt.across;
-        lost += 1;
-    }
-    const float swing = 0.05f * lost * sine(2.3f * time);
-    return {sine(swing - 0.32f * sum.along), sine(0.6f * swing - 0.4f * sum.across)};
 }
 
 // How far a slab stands up, in radians. It falls ever faster and bounces once.
@@ -86,6 +65,26 @@ Vec2 drop_load_point(const DropLoad& load, LoadOffset offset) {
             load.pos.z + offset.along * load.dir.z - offset.across * load.dir.x};
 }
 
+LoadLean load_lean(const DropLoad& load, float time) {
+    constexpr LoadLean LOST[] = {
+        {-0.8f, -0.55f},
+        {0.8f,  -0.55f},
+        {0,     0.7f  }
+    };
+    if (load.state == LoadState::down || load.kind == LoadKind::chained) return {};
+    LoadLean sum;
+    float lost = 0;
+    for (size_t i = 0; i < load.supports; ++i) {
+        if (!(load.broken >> i & 1)) continue;
+        const LoadLean& lean = LOST[std::min<size_t>(i, 2)];
+        sum.along += lean.along;
+        if (load.supports != 2) sum.across += lean.across;
+        lost += 1;
+    }
+    const float swing = 0.05f * lost * sine(2.3f * time);
+    return {swing - 0.32f * sum.along, 0.6f * swing - 0.4f * sum.across};
+}
+
 std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
     if (slab.cells.size() < 2) return {};
     const Vec2 direction{float(sign_of(slab.cells[1].x - slab.cells[0].x)),
@@ -97,10 +96,10 @@ std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
 
 HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
     const LoadOffset at = support_offset(load, support);
-    const LoadOffset tilt = load_tilt(load, time);
+    const LoadLean lean = load_lean(load, time);
     const Vec2 top = drop_load_point(load, {1.2f * at.along, 1.6f * at.across});
     const Vec2 end = drop_load_point(load, at);
-    const float rise = tilt.along * at.along + tilt.across * at.across;
+    const float rise = sine(lean.along) * at.along + sine(lean.across) * at.across;
     return {at_height(top, load.pos.y - 22),
             at_height(end, drop_load_underside(load) + LOAD_HEIGHT + rise)};
 }

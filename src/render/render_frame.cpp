@@ -159,6 +159,13 @@ bool item_fits(const SceneBuilder& models, const DrawItem& item) {
     return mesh.kind != MeshKind::dynamic || size_t(mesh.first) + mesh.count <= MODEL_VERTEX_LIMIT;
 }
 
+// A trail whose bones have no room is not drawn: the shader does not ask.
+void smears_fit(std::vector<Inst>& insts) {
+    constexpr uint32_t BONES = 3 * 256;  // for as many parts as a rig can have
+    for (Inst& inst : insts)
+        if (inst.smear > BONE_LIMIT - BONES) inst.smear = 0;
+}
+
 template <class Record>
 void list_upload(const RenderDevice& card, gpu::Buffer buffer, const std::vector<Record>& list,
                  size_t limit, size_t offset = 0) {
@@ -203,6 +210,7 @@ void render_frame_send(const Renderer& renderer, Frame& frame) {
     const FrameUniform& uniform = renderer.drawing.uniform;
     std::erase_if(frame.models.draws,
                   [&frame](const DrawItem& item) { return !item_fits(frame.models, item); });
+    smears_fit(frame.models.insts);
     gpu::queue_write_buffer(card.queue, to.frame, 0, &uniform, sizeof uniform);
     list_upload(card, renderer.level->lights, frame.lights, renderer.level->light_limit);
     if (card.software) lights_by_cell_upload(renderer, frame);

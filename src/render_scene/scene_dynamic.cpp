@@ -4,14 +4,20 @@
 #include <cmath>
 #include <utility>
 
+#include "base/numbers.h"
+
 namespace {
 
 constexpr uint32_t ROPE_SWEEP = 512;  // frames
 constexpr uint32_t ROPE_LIFE = 60;    // frames without use
 
-void ropes_begin(RopeCache& ropes, Vec3 eye) {
+// What hangs moves with every picture, also with those between two ticks.
+void ropes_begin(RopeCache& ropes, const Game& game, const SceneView& view) {
+    const float clock = game.clock - (1 - view.tick_blend) * TICK;
+    ropes.seconds = clamp(clock - ropes.clock, 0, 0.1f);
+    ropes.clock = clock;
     ++ropes.frame;
-    ropes.view_point = eye;
+    ropes.view_point = view.eye;
     ropes.rope_vertices.clear();
     ropes.rope_draws.clear();
     if (ropes.frame % ROPE_SWEEP != 0) return;
@@ -67,7 +73,7 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
                                        SceneBuilder& builder, const SceneView& view,
                                        const SceneLook& look, float seconds, SceneCache& cache) {
     if (sector_is_new(cache.sector, game)) scene_cache_forget(cache);
-    ropes_begin(cache.ropes, view.eye);
+    ropes_begin(cache.ropes, game, view);
     ScenePass pass{game, rigs, builder, view, look, seconds, cache};
     scene_weapons(pass);
     scene_props(pass);

@@ -106,6 +106,10 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
 constexpr auto SHOULDER_RIGS =
     std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
 
+// Living machines, in the accent colour of the grade.
+constexpr float MACHINE_MARK = 1.045f;
+
+// Where the line of a lasher starts that is out.
 struct WinchPoint {
     size_t machine = 0;
     size_t rig = 0;
@@ -143,9 +147,35 @@ struct SceneBall {
 SceneBall ragdoll_ball(const Ragdoll& ragdoll);
 
 // Lets the ropes of a rig hang from it. What hangs is known by its kind and number.
-enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan };
+enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan, load, span };
 void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,
                       float floor);
+
+// What ropes are made of that hang from no rig.
+struct RopeStyle {
+    float link = 1;  // its length
+    float thickness = 1;
+    uint32_t colour = 0;
+    bool chain = false;  // else a cable
+};
+
+// One that hangs between two places and swings.
+struct FreeRope {
+    RopeOwner owner{};
+    uint64_t number = 0;
+    RopeStyle style{};
+    size_t links = 1;  // when they become fewer, the start has wound them up
+    Vec3 start{};
+    Vec3 end{};
+    bool is_held = true;  // at its end as well; else it falls from there
+    float floor = 0;      // its height
+};
+void scene_swing_rope(ScenePass& pass, const FreeRope& rope);
+
+// One that lies along these points now.
+std::vector<Vec3> points_between(Vec3 from, Vec3 to, size_t links);
+void scene_draw_rope(ScenePass& pass, const RopeStyle& style, std::span<const Vec3> points,
+                     float mark);
 
 // What some forms of machines carry on their shoulder.
 std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine);

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr float RAGDOLL_TIME = 8;  // a body on the floor takes its place
-constexpr float MACHINE_MARK = 1.045f;
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
 
 bool has_fallen_body(const Game& game, const Machine& machine) {

@@ -2,12 +2,17 @@
 #include <cmath>
 #include <compare>
 
+#include "base/numbers.h"
 #include "render_scene/scene_dynamic.h"
 
 namespace {
 
 constexpr uint32_t LONGEST_ABSENCE = 10;  // frames, then a rope hangs anew
 constexpr size_t LARGEST_BATCH = 256;     // a vertex names its rope in one byte
+
+uint64_t rope_object(RopeOwner owner, uint64_t number) {
+    return uint64_t(owner) << 32 | number;
+}
 
 // --- Hanging
 
@@ -61,19 +66,35 @@ std::vector<Vec3> points_at_rest(const RigRope& rope, const RopeCarrier& carrier
     return points;
 }
 
-// Whether the rope of an earlier frame can go on from there.
-bool rope_goes_on(const RopeState& state, const RigRope& rope, const RopeHold& hold, float reach,
-                  uint32_t frame) {
-    return state.points.size() == rope.links + 1 && frame - state.last_frame <= LONGEST_ABSENCE &&
-           length(hold.anchor - state.anchor) <= reach &&
-           state.end.has_value() == hold.end.has_value() &&
-           (!hold.end || length(*hold.end - *state.end) <= reach) &&
+// Whether the rope was drawn lately, and can go on from there.
+bool rope_is_whole(const RopeState& state, uint32_t frame) {
+    return state.points.size() >= 2 && frame - state.last_frame <= LONGEST_ABSENCE &&
            std::ranges::all_of(state.points, is_finite) &&
            std::ranges::all_of(state.previous, is_finite);
 }
 
+// The same for one that hangs from a rig, and must not have jumped with it.
+bool rope_goes_on(const RopeState& state, const RigRope& rope, const RopeHold& hold, float reach,
+                  uint32_t frame) {
+    return rope_is_whole(state, frame) && state.points.size() == rope.links + 1 &&
+           length(hold.anchor - state.anchor) <= reach &&
+           state.end.has_value() == hold.end.has_value() &&
+           (!hold.end || length(*hold.end - *state.end) <= reach);
+}
+
+// `side` is where its first link turns its flat side.
+void rope_draw(RopeCache& cache, const RigRope& rope, float scale, std::span<const Vec3> points,
+               Vec3 side, float mark) {
+    const Vec3 anchor = points.front();
+    const float near = (0.02f * rope.length + 3 * rope.thickness) * scale * 40;
+    const bool is_near = !cache.view_point || length(anchor - *cache.view_point) < near;
+    const size_t first = cache.rope_vertices.size();
+    rope_mesh_build(rope, scale, points, side, is_near, cache.rope_vertices);
+    cache.rope_draws.push_back({first, cache.rope_vertices.size() - first, anchor, mark});
+}
+
 void rope_hang(RopeCache& cache, std::pair<uint64_t, uint64_t> key, const RigRope& rope,
-               const RopeCarrier& carrier, float floor, float seconds) {
+               const RopeCarrier& carrier, float floor) {
     const float length_now = carrier.scale * rope.length;
     RopeHold hold{.anchor = world_point(carrier, rope.part, rope.anchor),
                   .rest = length_now / float(rope.links),
@@ -86,14 +107,17 @@ void rope_hang(RopeCache& cache, std::pair<uint64_t, uint64_t> key, const RigRop
     if (!rope_goes_on(state, rope, hold, std::max(2 * length_now, 96.0f), cache.frame))
         state = rope_state_new(points_at_rest(rope, carrier), hold, ground(side));
     state.last_frame = cache.frame;
-    rope_integrate(state, hold, seconds);
+    rope_integrate(state, hold, cache.seconds);
+    rope_draw(cache, rope, carrier.scale, state.points, side, carrier.inst.mark);
+}
 
-    const float near = (0.02f * rope.length + 3 * rope.thickness) * carrier.scale * 40;
-    const bool is_near = !cache.view_point || length(hold.anchor - *cache.view_point) < near;
-    const size_t first = cache.rope_vertices.size();
-    rope_mesh_build(rope, carrier.scale, state.points, side, is_near, cache.rope_vertices);
-    cache.rope_draws.push_back(
-        {first, cache.rope_vertices.size() - first, hold.anchor, carrier.inst.mark});
+// The far part keeps its shape.
+void rope_wind_up(RopeState& state, size_t links) {
+    const size_t most = std::max(links, size_t{1}) + 1;
+    if (state.points.size() <= most) return;
+    const auto surplus = ptrdiff_t(state.points.size() - most);
+    for (std::vector<Vec3>* points : {&state.points, &state.previous})
+        points->erase(points->begin() + 1, points->begin() + 1 + surplus);
 }
 
 // --- Drawing
@@ -131,12 +155,46 @@ void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t 
                       float floor) {
     const Rig& model = pass.rigs[rig].rig;
     const RopeCarrier carrier = carrier_of(pass.out, inst, model.parts.size());
-    const uint64_t object = uint64_t(owner) << 32 | number;
+    const uint64_t object = rope_object(owner, number);
     for (size_t i = 0; i < model.ropes.size(); ++i) {
         const RigRope& rope = model.ropes[i];
         if (carries(carrier, rope.part) && (!rope.end || carries(carrier, rope.end->part)))
-            rope_hang(pass.cache.ropes, {object, i}, rope, carrier, floor, pass.seconds);
+            rope_hang(pass.cache.ropes, {object, i}, rope, carrier, floor);
     }
+}
+
+std::vector<Vec3> points_between(Vec3 from, Vec3 to, size_t links) {
+    const size_t last = std::max(links, size_t{1});
+    std::vector<Vec3> points;
+    for (size_t i = 0; i <= last; ++i) points.push_back(mix(from, to, float(i) / float(last)));
+    return points;
+}
+
+void scene_swing_rope(ScenePass& pass, const FreeRope& rope) {
+    RopeCache& ropes = pass.cache.ropes;
+    const RopeHold hold{.anchor = rope.start,
+                        .end = rope.is_held ? std::optional(rope.end) : std::nullopt,
+                        .rest = rope.style.link,
+                        .radius = rope.style.thickness / 2,
+                        .floor = rope.floor};
+    RopeState& state = ropes.rope_states[{rope_object(rope.owner, rope.number), 0}];
+    if (!rope_is_whole(state, ropes.frame))
+        state = rope_state_new(points_between(rope.start, rope.end, rope.links), hold, {1, 0});
+    state.last_frame = ropes.frame;
+    rope_wind_up(state, rope.links);
+    rope_integrate(state, hold, ropes.seconds);
+    scene_draw_rope(pass, rope.style, state.points, 0);
+}
+
+void scene_draw_rope(ScenePass& pass, const RopeStyle& style, std::span<const Vec3> points,
+                     float mark) {
+    const size_t links = points.size() - 1;
+    const RigRope rope{.links = links,
+                       .length = style.link * float(links),
+                       .thickness = style.thickness,
+                       .colour = style.colour,
+                       .chain = style.chain};
+    rope_draw(pass.cache.ropes, rope, 1, points, {0, 0, 1}, mark);
 }
 
 // As few draws as can be: ropes of one mark go together.

@@ -34,6 +34,17 @@ struct SpritePass {
     SpriteBuilder& out;
 };
 
+// A drawing on the floor that lies across several cells. Its age runs from 0 to 1.
+struct FloorRing {
+    Vec3 centre{};
+    float size = 0;
+    Vec3 colour{};
+    float age = 0;
+    uint32_t seed = 0;
+};
+void floor_ring_push(SpriteBuilder& out, const Level& level, SpriteShape shape,
+                     const FloorRing& ring);
+
 void drawn_particles(SpritePass& pass);
 void drawn_muzzle_flash(SpritePass& pass);
 void drawn_dust(SpritePass& pass);
@@ -43,6 +54,10 @@ void drawn_pads(SpritePass& pass);
 void drawn_pools(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
 void drawn_charges(SpritePass& pass);
+void drawn_meteors(SpritePass& pass);
+void drawn_loads(SpritePass& pass);
+void drawn_storm(SpritePass& pass);
+void drawn_triggers(SpritePass& pass);  // props that something hangs on
 void drawn_shots(SpritePass& pass);
 void drawn_events(SpritePass& pass);
 void drawn_hits(SpritePass& pass);  // where shots strike machines

@@ -42,6 +42,8 @@ struct RopeCache {
     std::optional<Vec3> view_point{};
     std::map<std::pair<uint64_t, uint64_t>, RopeState> rope_states{};  // by object and rope
     uint32_t frame = 0;
+    float clock = 0;    // of the moment that the frame shows
+    float seconds = 0;  // since the last one
 };
 
 // What holds a rope in this frame, and what limits it.

@@ -78,14 +78,19 @@ void note_progress(BotRun& run) {
     run.longest_idle = fmt::format("{:.0f} s: {}", run.time, bot_run_aim(run, 0));
 }
 
+// A marine who comes from the first sector brings the weapons of all vaults on the way.
+WeaponSet weapons_found_before(uint32_t sector) {
+    WeaponSet owned = MarineGear{}.owned;
+    for (uint32_t i = 0; i < sector; ++i)
+        for (const Vault& vault : level_build(i).vaults) owned |= weapon_bit(vault.weapon);
+    return owned;
+}
+
 }  // namespace
 
-// With the weapons that lie in the sector for those who have not played the sectors before it.
 BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed) {
     BotRun run{.game = game_new(0), .sector = sector};
-    Level level = level_build(sector);
-    WeaponSet owned = weapon_bit(FIST) | weapon_bit(SHOTGUN);
-    for (const GunSpot& gun : level.guns) owned |= weapon_bit(gun.weapon);
+    const WeaponSet owned = weapons_found_before(sector);
     run.game.crew.loadout.clear();
     for (size_t i = 0; i < bots; ++i) {
         const auto id = uint8_t(i);
@@ -93,7 +98,7 @@ BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed) {
         run.game.crew.loadout.push_back({id, owned});
         run.bots.push_back({.rng = (seed + id * 7919u) * 2654435769u | 1});
     }
-    sector_enter(run.game, std::move(level), false);
+    sector_enter(run.game, level_build(sector), false);
     return run;
 }
 

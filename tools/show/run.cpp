@@ -11,6 +11,7 @@
 #include "base/lists.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "duties.h"
 #include "frame.h"
 #include "game/game.h"
 #include "game/sectors.h"
@@ -98,15 +99,45 @@ std::optional<Cell> tape_cell(std::string_view word, std::string_view verb) {
     return x && z ? std::optional(Cell{*x, *z}) : std::nullopt;
 }
 
-void marine_go(Game& game, Cell goal, std::vector<std::string>& rows) {
+// A marine that plays a tape, and what is told of it.
+struct TapeRun {
+    Game game{};
+    std::vector<std::string> rows{};
+    bool tells_duties = false;  // of the machines, twice a second
+    std::string duties{};       // told last
+};
+
+void duties_tell(TapeRun& run) {
+    std::string duties = duties_text(run.game);
+    if (duties == run.duties) return;
+    fmt::print("{:6.1f} s  {}\n", run.game.clock, duties);
+    run.duties = std::move(duties);
+}
+
+void tape_tick(TapeRun& run, const LocalInput& input) {
+    const Player& marine = run.game.players[run.game.local_index];
+    const Cell cell = world_cell_at(ground(marine.pos));
+    game_step(run.game, input, {});
+    if (world_has_cell(run.game.level, cell))
+        run.rows[size_t(cell.z)][size_t(cell.x)] = marine.on_ground ? 'o' : '^';
+    if (run.tells_duties && run.game.squad.machines_tick % 30 == 0) duties_tell(run);
+}
+
+void marine_go(TapeRun& run, Cell goal) {
     constexpr int LIMIT = 2 * 60 * 60;  // ticks
     Pilot pilot;
     for (int tick = 0; tick < LIMIT; ++tick) {
-        const Player& marine = game.players[game.local_index];
-        const Cell cell = world_cell_at(ground(marine.pos));
-        if (!marine.alive || cell == goal) return;
-        rows[size_t(cell.z)][size_t(cell.x)] = 'o';
-        game_step(game, pilot_input(pilot, game, cell_centre(goal)), {});
+        const Player& marine = run.game.players[run.game.local_index];
+        if (!marine.alive || world_cell_at(ground(marine.pos)) == goal) return;
+        tape_tick(run, pilot_input(pilot, run.game, cell_centre(goal)));
+    }
+}
+
+void marine_fight(TapeRun& run, uint32_t ticks) {
+    Pilot pilot;
+    for (uint32_t tick = 0; tick < ticks; ++tick) {
+        const Cell cell = world_cell_at(ground(run.game.players[run.game.local_index].pos));
+        tape_tick(run, pilot_input(pilot, run.game, cell_centre(cell)));
     }
 }
 
@@ -116,57 +147,54 @@ void marine_face(Game& game, Cell cell) {
     game_step(game, {.yaw_change = std::atan2(way.z, way.x) - marine.yaw}, {});
 }
 
+// Whether the word means something.
+bool tape_word(TapeRun& run, const std::string& word) {
+    if (word == "unhurt") {
+        run.game.cheat.no_harm = true;
+    } else if (word == "--squad") {
+        run.tells_duties = true;
+    } else if (word.ends_with(".png")) {
+        frame_save(run.game, word);
+    } else if (const auto cell = tape_cell(word, "face:")) {
+        marine_face(run.game, *cell);
+    } else if (const auto goal = tape_cell(word, "to:")) {
+        marine_go(run, *goal);
+        step_print(word, run.game);
+    } else if (const auto step = tape_step(word)) {
+        if (step->fights) marine_fight(run, step->ticks);
+        for (uint32_t tick = 0; !step->fights && tick < step->ticks; ++tick)
+            tape_tick(run, step->input);
+        step_print(word, run.game);
+    } else {
+        return false;
+    }
+    return true;
+}
+
 int run_show(Words words) {
     if (list_has(words, "--bot")) return run_bots_show(words);
     const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
     if (!sector) return 1;
-    Game game = game_new(0);
-    sector_enter(game, level_build(*sector), false);
-    auto rows = run_map(game.level);
+    TapeRun run{.game = game_new(0)};
+    sector_enter(run.game, level_build(*sector), false);
+    run.rows = run_map(run.game.level);
     for (const std::string& word : words.subspan(1)) {
-        if (word == "unhurt") {
-            game.cheat.no_harm = true;
-            continue;
-        }
-        if (word.ends_with(".png")) {
-            frame_save(game, word);
-            continue;
-        }
-        if (const auto cell = tape_cell(word, "face:")) {
-            marine_face(game, *cell);
-            continue;
-        }
-        if (const auto goal = tape_cell(word, "to:")) {
-            marine_go(game, *goal, rows);
-            step_print(word, game);
-            continue;
-        }
-        const auto step = tape_step(word);
-        if (!step) {
-            fmt::print("'{}' is nothing that a marine does\n", word);
-            return 1;
-        }
-        Pilot pilot;
-        for (uint32_t tick = 0; tick < step->ticks; ++tick) {
-            const Player& marine = game.players[game.local_index];
-            const Cell cell = world_cell_at(ground(marine.pos));
-            game_step(game,
-                      step->fights ? pilot_input(pilot, game, cell_centre(cell)) : step->input, {});
-            if (world_has_cell(game.level, cell))
-                rows[size_t(cell.z)][size_t(cell.x)] = marine.on_ground ? 'o' : '^';
-        }
-        step_print(word, game);
+        if (tape_word(run, word)) continue;
+        fmt::print("'{}' is nothing that a marine does\n", word);
+        return 1;
     }
-    fmt::print("{}\n", fmt::join(rows, "\n"));
+    fmt::print("{}\n", fmt::join(run.rows, "\n"));
     return 0;
 }
 
 const bool added = show_add(
     {"run",
-     "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt FILE.png ...] | "
+     "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt --squad FILE.png ...] | "
      "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell --watch "
      "SECONDS --map]",
-     "a marine plays a tape: its way on the map, its ammunition, pictures between; or bots play",
+     "a marine plays a tape: its way on the map, its ammunition, pictures between, what the "
+     "machines do "
+     "against it; or bots play",
      run_show});
 
 }  // namespace

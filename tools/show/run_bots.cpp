@@ -8,6 +8,8 @@
 
 #include "base/text.h"
 #include "bot_run.h"
+#include "enemies/enemies.h"
+#include "levels/levels_play.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
 #include "run.h"
@@ -26,8 +28,9 @@ struct RunOptions {
     float minutes = 25;
     float watch_from = NEVER;  // seconds; the next five are told step by step
     bool tells = false;        // each new goal
-    bool draws = false;        // a map of the way
-    bool calm = false;         // without machines
+    bool tells_boss = false;
+    bool draws = false;  // a map of the way
+    bool calm = false;   // without machines
     bool unhurt = false;
 };
 
@@ -43,6 +46,8 @@ std::optional<RunOptions> run_options(Words words) {
             options.tells = true;
         } else if (word == "--unhurt") {
             options.unhurt = true;
+        } else if (word == "--boss") {
+            options.tells_boss = true;
         } else if (word == "--map") {
             options.draws = true;
         } else if (word == "--calm") {
@@ -100,6 +105,20 @@ void watch_print(const BotRun& run) {
         marine.gear.ammo[gun.pool], run.keys.fire ? "fires" : "", bot_run_aim(run, 0));
 }
 
+// Every other second of a fight with a boss.
+void boss_print(const BotRun& run) {
+    if (int(run.time * 60 + 0.5f) % 120 != 0) return;
+    const Player& marine = run.game.players[0];
+    for (const Machine& boss : run.game.machines) {
+        if (!is_boss_kind(boss.kind) || !boss.ever_awake) continue;
+        fmt::print("  {:5.0f} s  {} {} of {} at {} state {}  marine at {} {} + {}  {} {}{}\n",
+                   run.time, machine_display_name(boss), boss.health, boss.max_health,
+                   cell_text(ground(boss.pos)), int(boss.state), cell_text(ground(marine.pos)),
+                   marine.health, marine.armour, WEAPON_AMMO_TABLE[marine.gear.weapon].name,
+                   fmt::join(marine.gear.ammo, " "), run.keys.fire ? " fires" : "");
+    }
+}
+
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     BotRun run = bot_run_new(sector, options.bots, seed);
     if (options.calm) {
@@ -115,10 +134,14 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         if (run.won) break;
         trail.mark(run);
         if (run.time >= options.watch_from && run.time < options.watch_from + 5) watch_print(run);
+        if (options.tells_boss) boss_print(run);
         if (!options.tells) continue;
         const bool alive = run.game.players[0].alive;
         const BotGoal& goal = run.bots[0].goal;
-        if (was_alive != alive) fmt::print("  {:5.0f} s  {}\n", run.time, alive ? "again" : "dead");
+        if (was_alive != alive) {
+            fmt::print("  {}:\n", alive ? "again" : "dead");
+            state_print(run);
+        }
         if (goal.kind != told.kind || (goal.pos != told.pos && goal.kind != GoalKind::machine))
             state_print(run);
         told = goal;

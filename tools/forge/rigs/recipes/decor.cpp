@@ -87,17 +87,16 @@ static Rig console() {
                 .skin = IRON});  // ducts at the back
     part(r, "reel", "chassis", {2, 45, 8.4});
     drum(r, {.from = {0.8, 45, 8.4},
-             .to = {2.2, 45, 8.4},
-             .shape = {{0, 4.8}, {1, 4.8}},
+             .to = {2, 45, 8.4},
+             .shape = {{0, 4.9}, {1, 4.9}},
              .sides = 8,
-             .skin = STEEL});
+             .skin = RUST});  // tape on three spokes
     for (float a : {90.f, 210.f, 330.f}) {
-        Vec c = around(2.9f, 0, a);
-        drum(r, {.from = {1.6, 45 + c.x, 8.4f + c.z},
-                 .to = {2.6, 45 + c.x, 8.4f + c.z},
-                 .shape = {{0, 1.3}, {1, 1.3}},
-                 .sides = 4,
-                 .skin = SOOT});
+        Vec c = around(4.6f, 0, a);
+        beam(r, {.from = {2, 45, 8.4f},
+                 .to = {2, 45 + c.x, 8.4f + c.z},
+                 .shape = {{0, 1.7f, 1.2f}, {1, 1.7f, 1.2f}},
+                 .skin = STEEL});
     }
     clip(r, {.name = "idle",
              .seconds = 4,

@@ -101,32 +101,29 @@ static Rig shells() {
     return r;
 }
 
-// A round drum magazine with a feed lip.
+// A round drum magazine, a fan of long nails above it.
 static Rig nails() {
     Rig r{.name = "item_nails", .hull = 0x58646C, .texture = 64};
     part(r, "chassis", "-", {0, 0, 0});
-    drum(r, {.from = {0, 9, -4.6},
-             .to = {0, 9, 4.6},
-             .shape = {{0, 7.4}, {0.16, 9.2}, {0.84, 9.2}, {1, 7.4}},
+    drum(r, {.from = {0, 8.4f, -4.6},
+             .to = {0, 8.4f, 4.6},
+             .shape = {{0, 6.8}, {0.16, 8.4}, {0.84, 8.4}, {1, 6.8}},
              .sides = 10,
              .skin = HULL});
-    drum(r, {.from = {0, 9, -5.8},
-             .to = {0, 9, 5.8},
+    drum(r, {.from = {0, 8.4f, -5.8},
+             .to = {0, 8.4f, 5.8},
              .shape = {{0, 3}, {1, 3}},
              .sides = 6,
              .skin = AMBER});
-    slab(r, {.side = {{1.6, 14}, {9.4, 10}, {9.4, 18}, {7.4, 22}, {2.6, 22}},
-             .across = {-3, 3},
-             .bevel = 0.7,
-             .skin = TRIM});  // feed
-    for (float z : {-1.5f, 1.5f})
-        drum(r, {.from = {3.6, 22, z},
-                 .to = {8, 24, z},
-                 .shape = {{0, 1}, {0.7, 1}, {1, 0.2}},
+    box(r, {.x = {-6, 6}, .y = {12, 16.4f}, .z = {-2.8f, 2.8f}, .skin = TRIM});  // feed
+    for (float x : {-2.f, -1.f, 0.f, 1.f, 2.f})
+        drum(r, {.from = {2.2f * x, 15, 0},
+                 .to = {4.2f * x, 24 - 0.7f * x * x, 0},
+                 .shape = {{0, 1.5f}, {0.6f, 1.5f}, {1, 0.2f}},
                  .sides = 4,
                  .skin = BRASS});
     for (float z : {-1.f, 1.f})
-        lamp(r, {.at = {-4.6, 9, z * 4.4f},
+        lamp(r, {.at = {-4.6, 8.4f, z * 4.4f},
                  .wide = 2,
                  .high = 4,
                  .glow = 0xFFB040,
