@@ -7,7 +7,6 @@
 
 #include "game/game.h"
 #include "game/inputs.h"
-#include "game/snapshot.h"
 
 // A host and its guest in one process. What they send each other are bytes that arrive late.
 struct NetPair {
@@ -26,6 +25,3 @@ NetPair net_pair_new(Game host, size_t delay);
 
 // One tick of both.
 void net_pair_step(NetPair& pair, const LocalInput& host, const LocalInput& guest);
-
-// The first field in which the guest's world is another one than it has just heard.
-std::string guest_difference(const Game& guest, const Snapshot& heard);

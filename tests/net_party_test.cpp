@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <map>
+#include <set>
 
 #include "game/sectors.h"
 #include "net/net_status.h"
@@ -135,4 +137,38 @@ TEST(NetParty, KeysCountFromTheFirstPictureOn) {
         EXPECT_EQ(guest.players[guest.local_index].state, IN_PLAY);
         EXPECT_EQ(guest.predict.corrections, 0u) << guest.predict.largest_correction;
     }
+}
+
+// Lost inputs put the host a tick ahead with the guest's weapon.
+TEST(NetParty, ShotsOverABadLineAreHeardOnce) {
+    Game arena = game_new(0);
+    sector_enter(arena, level_build(90), false);
+    arena.machines.clear();
+    NetParty party = net_party_new(std::move(arena), BAD_LINE);
+    Game& host = party.members[0]->game;
+    const Game& guest = net_party_join(party, "ANN").game;
+    while (!marine_of(host, 1))
+        net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+    marine_of(host, 1)->gear.owned = ALL_WEAPONS;
+
+    std::map<EventKind, std::set<uint16_t>> heard, told;  // their numbers
+    const auto note = [](const Game& game, auto& numbers) {
+        for (const GameEvent& event : game.events)
+            if (event.source == 1) numbers[event.kind].insert(event.seq);
+    };
+    for (int tick = 0; tick < 3600; ++tick) {
+        if (tick % 100 == 0) marine_of(host, 1)->gear.ammo = AMMO_CAP;
+        const bool fires = tick < 3500 && tick % 200 > 40 && tick % 200 < 180;
+        net_party_step(party, [&](const PartyMember& member) {
+            if (&member.game == &host) return LocalInput{};
+            return LocalInput{.pitch_rate = tick < 100 ? -0.1f : 0,
+                              .weapon = int(tick / 200 % WEAPONS),
+                              .fire = fires};
+        });
+        note(host, told);
+        note(guest, heard);
+    }
+    EXPECT_GE(told.size(), 8u);
+    for (const auto& [kind, numbers] : told)
+        EXPECT_EQ(heard[kind].size(), numbers.size()) << "event " << int(kind);
 }

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <set>
 
 #include "base/numbers.h"
+#include "duties.h"
 #include "enemies/enemies.h"
 #include "enemies/squad.h"
 #include "enemies/tactics.h"
+#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "small_game.h"
@@ -129,5 +132,36 @@ TEST(Squad, PlacesHideWhoTakesCoverAndShowTheTargetToWhoShoots) {
         tactic_request_step(game);
         const float apart = length(second.tactic.point - tactic.point);
         EXPECT_TRUE(second.tactic.mode == TacticMode::none || apart >= 96) << "each its own place";
+    }
+}
+
+TEST(Squad, SixNeverAllDoTheSame) {
+    struct Case {
+        std::string_view six;
+        std::set<Duty> duties;  // within half a minute
+    };
+    for (const auto& [six, duties] : {
+             Case{"wwwwww", {Duty::hides, Duty::peeks, Duty::strikes}                            },
+             {"ggggws", {Duty::rushes, Duty::flanks, Duty::hides, Duty::peeks, Duty::strikes}}
+    }) {
+        std::string map =
+            "##############/#..#....#...1#/#..........2.#/#....#...#...#/#.M......3...#/"
+            "#........4...#/#....#...#...#/#..........5.#/#..#....#...6#/##############";
+        for (char& letter : map)
+            if (letter >= '1' && letter <= '6') letter = six[size_t(letter - '1')];
+        Game game = game_from_map(map);
+        sector_map_cover(game);
+        std::ranges::fill(game.squad.cell_light, 1.0f);
+        game.cheat.no_harm = true;
+        game_step(game, {}, {});
+        std::set<Duty> ever;
+        for (int tick = 0; tick < 30 * 60; ++tick) {
+            game_step(game, {}, {});
+            std::set<Duty> now;
+            for (const Machine& machine : game.machines) now.insert(duty_of(machine));
+            ASSERT_GT(now.size(), 1) << six << " " << tick << " " << duties_text(game);
+            ever.merge(now);
+        }
+        EXPECT_TRUE(std::ranges::includes(ever, duties)) << six;
     }
 }

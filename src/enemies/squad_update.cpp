@@ -152,9 +152,8 @@ void crowd_push_step(const Game& game, Machine& machine) {
         const float distance = length(way);
         if (!machine.sight.look_point && distance < 260 && other.walk.moved)
             machine.sight.look_point = ground(other.pos);
-        if (distance <= 0.01f || distance >= ROOM ||
-            machine_is_buried(other) != machine_is_buried(machine))
-            continue;
+        const bool is_below = machine_is_buried(other) && !machine_is_buried(machine);
+        if (distance <= 0.01f || distance >= ROOM || is_below) continue;
         machine.walk.crowd_push += way * ((1 - distance / ROOM) / distance);
     }
 }

@@ -188,7 +188,7 @@ void railgun_step(Game& game, size_t index, bool fire) {
     }
     if (gear.charge <= 0) return;
     const float charge = std::exchange(gear.charge, 0.0f);
-    if (gear.hands == ViewmodelState::charge) gear.hands = ViewmodelState::idle;
+    if (gear.hands == ViewmodelState::charge) hands_enter(gear, ViewmodelState::idle);
     if (charge < SLUG_MIN_CHARGE || !weapon_is_ready(marine) || marine.state != IN_PLAY) return;
     if (gear.ammo[SLUGS] <= 0) return weapon_fall_back(marine);
     slug_fire(game, index, charge);

@@ -48,11 +48,13 @@ void unharmed(Player& marine, Move move) {
     marine.health = health;
 }
 
-// Goes through the later inputs once more, past doors and lifts as they stood then.
+// Goes through the later inputs once more, past doors, lifts and winds as they were then.
 void each_later_tick(Game& game, auto play) {
     const ForeseenTick* before = &game.predict.confirmed;
+    if (game.level.storm) game.level.storm->front -= foreseen_time(game);
     for (ForeseenTick& tick : game.predict.inputs) {
         works_restore(game.level, *before);
+        if (game.level.storm) game.level.storm->front += TICK;
         play(tick);
         before = &tick;
     }
@@ -85,6 +87,7 @@ void hands_take(Player& marine, const SnapMarine& told) {
     gear.charge = told.hands == ViewmodelState::charge ? told.clip_progress : 0;
     const bool fires = told.hands == ViewmodelState::fire;
     gear.flash_time = fires ? std::max(MUZZLE_FLASH_TIME - gear.hands_time, 0.0f) : 0;
+    gear.fire_cooldown = fires ? gear.hands_length - gear.hands_time : 0;
 }
 
 // All of a marine as the host has it.
@@ -108,6 +111,41 @@ void own_marine_take(const Game& game, Player& marine, const SnapMarine& told) {
 }
 
 // --- Corrections
+
+// The host heard no change: it had just given the marine another weapon than the chosen one.
+bool holds_other_weapon(const MarineGear& foreseen, const SnapMarine& told) {
+    const auto is_steady = [](ViewmodelState hands) {
+        return hands != ViewmodelState::holster && hands != ViewmodelState::draw;
+    };
+    return told.weapon != foreseen.weapon && is_steady(told.hands) && is_steady(foreseen.hands);
+}
+
+void weapon_follow(PredictState& predict, Player& marine, const SnapMarine& told) {
+    if (!holds_other_weapon(predict.confirmed.marine.gear, told)) return;
+    hands_take(marine, told);
+    hands_take(predict.confirmed.marine, told);
+    for (ForeseenTick& tick : predict.inputs) hands_take(tick.marine, told);
+    predict.weapon = told.weapon;
+}
+
+// An input that came late has been played twice there: then the host's weapon is a tick ahead. Else
+// each shot to come would be heard and seen twice.
+void hands_follow(PredictState& predict, MarineGear& gear, const SnapMarine& told) {
+    const MarineGear foreseen = predict.confirmed.marine.gear;
+    if (told.weapon != foreseen.weapon || told.hands != foreseen.hands) return;
+    const float time = told.clip_progress * foreseen.hands_length;
+    const float lead = std::round((time - foreseen.hands_time) / TICK) * TICK;
+    if (foreseen.hands_length == 0 || lead == 0) return;
+    const auto correct = [&](MarineGear& later) {
+        later.hands_time = std::max(later.hands_time + lead, 0.0f);
+        later.fire_cooldown = std::max(later.fire_cooldown - lead, 0.0f);
+        if (later.hands == ViewmodelState::charge)
+            later.charge = clamp(later.charge + lead / later.hands_length, 0, 1);
+    };
+    correct(gear);
+    correct(predict.confirmed.marine.gear);
+    for (ForeseenTick& tick : predict.inputs) correct(tick.marine.gear);
+}
 
 // Rounds and charges that the host counts otherwise, since it hands them out.
 void supplies_follow(PredictState& predict, MarineGear& gear, const SnapMarine& told) {
@@ -210,6 +248,8 @@ void error_hide(Game& game, const SnapMarine& told, Vec3 error) {
 
 void own_marine_correct(Game& game, Player& marine, const SnapMarine& told) {
     PredictState& predict = game.predict;
+    weapon_follow(predict, marine, told);
+    hands_follow(predict, marine.gear, told);
     supplies_follow(predict, marine.gear, told);
     Player& foreseen = predict.confirmed.marine;
     if (moves_as_foreseen(foreseen, told)) return;

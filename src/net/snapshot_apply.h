@@ -29,6 +29,11 @@ void told_machines_step(Game& game);
 void told_titans_step(Game& game);
 void told_works_step(Game& game);
 
+// How far the own marine is ahead of what the host has told, in seconds.
+inline float foreseen_time(const Game& game) {
+    return float(game.predict.inputs.size()) * TICK;
+}
+
 // A clock that the host tells in steps runs on smoothly here, unless it is too far off.
 inline float clock_follow(float own, float told, float tolerance) {
     return std::abs(own - told) < tolerance ? own : told;

@@ -70,7 +70,9 @@ void hazards_apply(Game& game, const Snapshot& snap) {
     hazards_bytes(bytes, told.storm, told.loads, told.meteors);
     if (!bytes.ok()) return;
     if (level.storm && told.storm) {
-        level.storm->front = told.storm->front;
+        // Its wind blows on the own marine, who is ahead.
+        level.storm->front =
+            clock_follow(level.storm->front, told.storm->front + foreseen_time(game), 0.1f);
         level.storm->heading = told.storm->heading;
         level.storm->passes = told.storm->passes;
     }

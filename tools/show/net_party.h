@@ -41,3 +41,6 @@ void net_party_crash(NetParty& party, std::string_view name);
 
 // One tick of everybody. `keys` gives a member's.
 void net_party_step(NetParty& party, const std::function<LocalInput(const PartyMember&)>& keys);
+
+// The first field in which the guest's world is another one than it has just heard.
+std::string guest_difference(const Game& guest, const Snapshot& heard);

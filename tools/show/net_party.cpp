@@ -7,8 +7,10 @@
 #include <utility>
 
 #include "base/random.h"
+#include "game/game_snapshot.h"
+#include "game/snapshot_diff.h"
+#include "net/codec.h"
 #include "net/predict.h"
-#include "net_pair.h"
 
 struct NetLine {
     struct Datagram {
@@ -25,6 +27,54 @@ struct NetLine {
 };
 
 namespace {
+
+Snapshot sent_on(const Snapshot& snap) {
+    std::vector<uint8_t> bytes;
+    snapshot_encode(snap, bytes);
+    return *snapshot_decode(bytes);
+}
+
+// What the guest would tell if it were the host. It runs ahead with its own marine and all that
+// moves this one or is moved by it, turns machines softly, and keeps no log.
+Snapshot told_on(const Game& guest, const Snapshot& heard) {
+    Snapshot snap = sent_on(snapshot_build(guest));
+    snap.number = heard.number;
+    snap.host_seat = heard.host_seat;
+    snap.door_states = heard.door_states;
+    snap.floor_states = heard.floor_states;
+    snap.projectiles = heard.projectiles;
+    snap.events = heard.events;
+    snap.beams = heard.beams;
+    snap.messages = heard.messages;
+    snap.stats_block = heard.stats_block;
+    snap.fog_chunk = heard.fog_chunk;
+    const bool has_storm = heard.world_block[0] & 1;
+    if (has_storm && snap.world_block.size() == heard.world_block.size())
+        std::copy_n(heard.world_block.begin() + 1, 2, snap.world_block.begin() + 1);  // its clock
+    for (size_t i = 0; i < std::min(snap.eye_states.size(), heard.eye_states.size()); ++i) {
+        const auto& eye = heard.eye_states[i];
+        const bool has_turned_once = eye[2] == 255 && eye[3] == 255;  // as good as not at all
+        if (has_turned_once) std::copy_n(eye.begin() + 2, 2, snap.eye_states[i].begin() + 2);
+    }
+    if (snap.ready_time != 0 && heard.ready_time != 0) snap.ready_time = heard.ready_time;
+    for (size_t i = 0; i < std::min(snap.marines.size(), heard.marines.size()); ++i) {
+        const SnapMarine& marine = heard.marines[i];
+        if (marine.id == guest.local_id) snap.marines[i] = marine;
+        snap.marines[i].state_time = marine.state_time;
+        snap.marines[i].shoulder_time = marine.shoulder_time;  // is rounded up once more
+    }
+    for (size_t i = 0; i < std::min(snap.machines.size(), heard.machines.size()); ++i) {
+        const SnapMachine& machine = heard.machines[i];
+        snap.machines[i].look_yaw = machine.look_yaw;
+        snap.machines[i].head_yaw = machine.head_yaw;
+        snap.machines[i].pitch = machine.pitch;
+        const bool acts = machine.alive && machine.state != MachineState::ready;
+        if (!acts) snap.machines[i].progress = machine.progress;
+    }
+    for (size_t i = 0; i < std::min(snap.drops.size(), heard.drops.size()); ++i)
+        snap.drops[i].life = heard.drops[i].life;
+    return snap;
+}
 
 class PartyLink : public Link {
 public:
@@ -79,6 +129,10 @@ PartyMember& member_add(NetParty& party, std::string_view name) {
 }
 
 }  // namespace
+
+std::string guest_difference(const Game& guest, const Snapshot& heard) {
+    return snapshot_difference(heard, told_on(guest, heard));
+}
 
 NetParty net_party_new(Game game, const LineQuality& quality) {
     NetParty party{.line = std::make_shared<NetLine>(NetLine{.quality = quality})};
