@@ -11,7 +11,9 @@
 #include "base/random.h"
 #include "enemies/enemies.h"
 #include "game/downed.h"
+#include "game/drains.h"
 #include "game/game_ready.h"
+#include "game/hazards.h"
 #include "game/loot.h"
 #include "game/sectors.h"
 #include "gfx/gfx_between.h"
@@ -270,6 +272,33 @@ TEST(NetPlay, ASpoiltSnapshotDoesNoHarm) {
         predict_step(pair.guest, {.fire = true});
     }
     EXPECT_GT(applied, 100);
+}
+
+// Valves open, props break, and all that hangs on them comes down at once.
+void everything_breaks(Game& game) {
+    for (Pool& pool : game.level.pools) pool_valve_open(game, pool);
+    for (size_t i = 0; i < game.level.props.size(); ++i) prop_take_hit(game, i, 10000);
+    for (DropLoad& load : game.level.loads) load.state = LoadState::shaking;
+    if (game.level.storm) game.level.storm->front = -1;
+}
+
+TEST(NetPlay, AGuestSeesWhatBecomesOfASector) {
+    for (const uint32_t sector : {1, 5, 7, 8, 9, 10}) {
+        NetPair pair = net_pair_new(fight_new(sector), DELAYS.back());
+        play(pair, 30, [](uint32_t) { return LocalInput{}; });
+        everything_breaks(pair.host);
+        for (int tick = 0; tick < 900; ++tick) {
+            for (Player& marine : pair.host.players) marine.no_harm = true;
+            net_pair_step(pair, {}, {});
+        }
+        EXPECT_EQ(pair.difference, "") << "sector " << sector;
+        const Level& seen = pair.guest.level;
+        const Level& real = pair.host.level;
+        EXPECT_TRUE(seen.floor == real.floor) << "sector " << sector;
+        EXPECT_TRUE(seen.kind == real.kind) << "sector " << sector;
+        EXPECT_TRUE(seen.liquid == real.liquid) << "sector " << sector;
+        EXPECT_TRUE(seen.style == real.style) << "sector " << sector;
+    }
 }
 
 // Both fight their way toward the portal.
