@@ -12,6 +12,7 @@
 #include "enemies/enemies.h"
 #include "game/downed.h"
 #include "game/drains.h"
+#include "game/ending.h"
 #include "game/game_ready.h"
 #include "game/hazards.h"
 #include "game/loot.h"
@@ -234,6 +235,31 @@ TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);
     }
+}
+
+TEST(NetPlay, AGuestSeesTheEndOfACycleAndTheNextOne) {
+    Game game = fight_new(10);
+    game.ready_up.enabled = true;
+    game.crew.entry_wait = true;
+    NetPair pair = net_pair_new(std::move(game), DELAYS.back());
+    const auto step = [&](int ticks, bool presses) {
+        for (; ticks > 0; --ticks)
+            net_pair_step(pair, {.use = presses}, {.forward = 1, .fire = ticks % 100 < 5});
+    };
+    step(60, false);
+    ending_silence_machines(pair.host, pair.host.players[0].pos);
+    step(1400, false);  // the results are up
+    ASSERT_TRUE(pair.guest.ending);
+    EXPECT_GT(pair.guest.ending->timer, 0);
+    EXPECT_EQ(pair.guest.ending->results.size(), 2u);
+    EXPECT_EQ(pair.guest.players[1].pos, pair.host.players[1].pos);
+    step(500, false);
+    step(10, true);
+    step(400, false);
+    EXPECT_EQ(pair.guest.cycle, 2u);
+    EXPECT_EQ(pair.guest.level.index, 0u);
+    EXPECT_FALSE(pair.guest.ending);
+    EXPECT_EQ(pair.difference, "");
 }
 
 // Four pictures a tick, and news from the host between the second and the third.

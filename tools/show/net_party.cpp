@@ -48,6 +48,8 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
     snap.messages = heard.messages;
     snap.stats_block = heard.stats_block;
     snap.fog_chunk = heard.fog_chunk;
+    if (!snap.ending_block.empty() && !heard.ending_block.empty())
+        std::copy_n(heard.ending_block.begin(), 3, snap.ending_block.begin());  // its clocks
     const bool has_storm = heard.world_block[0] & 1;
     if (has_storm && snap.world_block.size() == heard.world_block.size())
         std::copy_n(heard.world_block.begin() + 1, 2, snap.world_block.begin() + 1);  // its clock
@@ -68,7 +70,8 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
         snap.machines[i].look_yaw = machine.look_yaw;
         snap.machines[i].head_yaw = machine.head_yaw;
         snap.machines[i].pitch = machine.pitch;
-        const bool acts = machine.alive && machine.state != MachineState::ready;
+        // Some states last shorter than usual there.
+        const bool acts = machine.alive && guest.machines[i].state_length > 0;
         if (!acts) snap.machines[i].progress = machine.progress;
     }
     for (size_t i = 0; i < std::min(snap.drops.size(), heard.drops.size()); ++i)
