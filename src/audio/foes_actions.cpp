@@ -18,11 +18,6 @@ bool beats_now(const Machine& machine, float every) {
 
 // --- A state begins
 
-bool state_begins(const HeardMachine& m) {
-    return m.now.state != m.was.state || m.now.attack.index != m.was.attack ||
-           machine_progress(m.now) < m.was.progress - 0.04f;
-}
-
 void windup_begins(const HeardMachine& m) {
     const auto sound = windup_sound(m.now, m.attack);
     if (!sound) return;
@@ -127,12 +122,13 @@ void lock_on_heard(const HeardMachine& m, bool begins) {
 
 void surfacing_heard(const HeardMachine& m) {
     if (!m.was.buried || machine_is_buried(m.now)) return;
-    if (!m.now.body) {
+    if (m.now.kind != MachineKind::serpent) {
         machine_emit_low(m, Sound::erupt);
         machine_emit(m, Sound::alert_driller, {.delay = 0.45f});
         return;
     }
-    const Vec3 place = m.now.body->spine.joints.back();
+    const Vec3 feet = raised(m.now.pos, FEET_HEIGHT);
+    const Vec3 place = m.now.body ? m.now.body->spine.joints.back() : feet;
     const auto emit = [&](Sound sound, Playing how) {
         ears_emit(m.ears, m.game, sound, place, how);
     };
@@ -205,6 +201,12 @@ void state_loops_heard(const HeardMachine& m) {
 }
 
 }  // namespace
+
+bool state_begins(const HeardMachine& m) {
+    const float slack = m.game.is_predicted ? 0.3f : 0.04f;  // the host sets a guest's clock right
+    return m.now.state != m.was.state || m.now.attack.index != m.was.attack ||
+           machine_progress(m.now) < m.was.progress - slack;
+}
 
 void machine_actions_heard(const HeardMachine& m) {
     const bool begins = state_begins(m);
