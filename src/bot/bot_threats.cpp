@@ -79,6 +79,8 @@ bool cannon_comes(const Machine& machine, Vec2 to_marine) {
     return comes_round(cannon_lead_yaw(machine), to_marine, 0.32f);
 }
 
+constexpr float BEAM_SWING = 0.7f;  // radians: a beam does not come farther round
+
 enum class Flight : uint8_t { away, off_its_line, off_its_aim };
 
 constexpr float ANYWHERE = std::numeric_limits<float>::infinity();
@@ -135,6 +137,8 @@ void attack_dodge(Danger& danger, const Machine& machine) {
     const Vec2 from = ground(machine.pos), to_marine = danger.at - from;
     const float reach = std::max(attack.reach, attack.rope) * machine_scale(machine);
     if (length(to_marine) >= reach + dodge.margin) return;
+    const float bearing = std::abs(angle_wrap(heading_of(to_marine) - machine.yaw));
+    if (attack.kind == AttackKind::beam && bearing > BEAM_SWING) return;
     const float weight = strikes ? dodge.strike_weight : dodge.first_weight;
     const float line =
         dodge.flight == Flight::off_its_aim ? machine.attack.strike_angle : machine.yaw;
