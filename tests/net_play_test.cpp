@@ -9,6 +9,7 @@
 
 #include "audio/ears.h"
 #include "base/random.h"
+#include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
@@ -134,6 +135,26 @@ TEST(NetPlay, AGuestHearsWhatTheHostWouldInItsPlace) {
     for (const auto& [name, count] : sounds)
         EXPECT_LE(std::abs(count[0] - count[1]), 3 + std::max(count[0], count[1]) / 3)
             << name << ": " << count[0] << " and " << count[1];
+}
+
+TEST(NetPlay, AGuestHearsItsShotStrikeArmourOnce) {
+    Game game = quiet_game(90);
+    const Player& marine = game.players[1];
+    const Vec2 place = ground(marine.pos) + heading_direction(marine.yaw) * 150;
+    game.machines.push_back(machine_new(MachineKind::brute, place, game));
+    game.machines[0].id = 1;
+    game.machines[0].health = game.machines[0].max_health = 9000;
+    const Vec3 stand = game.machines[0].pos;
+    NetPair pair = net_pair_new(std::move(game), 5);
+    EarsState ears;
+    int clangs = 0;
+    play(pair, 160, [&](uint32_t tick) {
+        pair.host.machines[0].pos = stand;
+        ears_build(ears, pair.guest);
+        clangs += int(std::ranges::count(ears.one_shots, Sound::hit_armor, &HeardSound::sound));
+        return LocalInput{.weapon = SHOTGUN, .fire = tick > 100 && tick < 106};
+    });
+    EXPECT_EQ(clangs, 1);
 }
 
 // In three cycles, for the weapons on the shoulder.
