@@ -288,7 +288,10 @@ void eruption_step(Game& game, Machine& machine) {
     const float room = ceiling - segment_radius(body.kind, SegmentKind::head) - 30;
     const float arc = clamp(room - (floor - SERPENT_DEPTH + climb / 2), 60, 420);
     const float time = machine_progress(machine);
-    const Vec2 to = hole + heading_direction(body.head_heading) * (REACH * time * time);
+    Vec2 to = hole + heading_direction(body.head_heading) * (REACH * time * time);
+    // A wall stops it: inside it would be stuck.
+    if (!world_circle_fits(game.level, to, 53, level_floor_at(game.level, to), false))
+        to = ground(body.head_point);
     body.head_point = at_height(to, floor - SERPENT_DEPTH + time * climb + arc * sine(PI * time));
     body.head_pitch = arc_tangent(climb + PI * arc * cosine(PI * time), 2 * REACH * time);
     if (!has_ended(machine)) return;
