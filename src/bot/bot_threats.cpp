@@ -228,6 +228,14 @@ void surfacing_dodge(Danger& danger, const Machine& machine) {
     if (length(danger.at - hole) < 260) flee_strike(danger, hole, 4);
 }
 
+// Titans turn too slowly to follow who runs across their beam.
+void titan_dodge(Danger& danger, const Titan& titan, const Player& marine) {
+    const bool fires = titan.phase == TitanPhase::fire || titan.phase == TitanPhase::salvo;
+    if (!titan.alive || !fires || titan.target != marine.id) return;
+    const Vec2 along = heading_direction(heading_of(ground(titan.aim)));
+    step_off_line(danger, ground(titan.pos), along, 6, 4);
+}
+
 // --- What flies, falls and burns
 
 // A shot from the sky counts the more, the sooner it strikes.
@@ -291,6 +299,7 @@ Danger danger_of(const BotState& bot, const Game& game, const Player& marine) {
                 threat.noticed ? bot_machine(game, threat.machine_id) : nullptr)
             machine_dodge(danger, *machine);
     for (const Machine& machine : game.machines) surfacing_dodge(danger, machine);
+    for (const Titan& titan : game.titan.list) titan_dodge(danger, titan, marine);
     for (const Projectile& shot : game.projectiles) shot_dodge(danger, level, shot);
     if (level.meteors)
         for (const StormRing& ring : level.meteors->rings) meteor_dodge(danger, ring);

@@ -64,6 +64,7 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
         if (marine.id == guest.local_id) snap.marines[i] = marine;
         snap.marines[i].state_time = marine.state_time;
         snap.marines[i].shoulder_time = marine.shoulder_time;  // is rounded up once more
+        snap.marines[i].hover_left = marine.hover_left;        // like this
     }
     for (size_t i = 0; i < std::min(snap.machines.size(), heard.machines.size()); ++i) {
         const SnapMachine& machine = heard.machines[i];
@@ -158,6 +159,10 @@ PartyMember& net_party_join(NetParty& party, std::string_view name) {
         party.now - std::chrono::seconds(1);
     member.net.role = std::move(client);
     return member;
+}
+
+void net_party_change_line(NetParty& party, const LineQuality& quality) {
+    party.line->quality = quality;
 }
 
 void net_party_crash(NetParty& party, std::string_view name) {
