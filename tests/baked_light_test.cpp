@@ -25,7 +25,8 @@ struct Baked {
         return at == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[at];
     }
     Vec3 sample(Cell cell, size_t slot, size_t row, size_t column) const {
-        return grid(cell, slot)->samples.at(5 * row + column);
+        const Vec4 light = grid(cell, slot)->samples.at(5 * row + column);
+        return {light.x, light.y, light.z};
     }
 };
 
@@ -57,10 +58,10 @@ TEST(BakedLight, EachOpenFaceHasItsSamples) {
 }
 
 TEST(BakedLight, FallsWithDistanceAndStopsAtWalls) {
-    const Lamp lamp{.pos = Vec3(96, 80, 96), .colour = Vec3(1, 0.5f), .range = 160};
+    const Lamp lamp{.pos = Vec3(96, 80, 96), .colour = Vec3(0.001f, 0.0005f), .range = 160};
     const Baked steady({lamp});
     const Vec3 below = steady.sample({1, 1}, 0, 2, 2);
-    EXPECT_FLOAT_EQ(below.x, 0.78f * 0.25f * 0.95f);
+    EXPECT_NEAR(below.x, 0.001f * 0.78f * 0.25f * 0.95f, 1e-7f);
     EXPECT_FLOAT_EQ(below.y, below.x / 2);
     EXPECT_GT(below.x, steady.sample({1, 1}, 0, 0, 2).x);
     EXPECT_GT(steady.sample({1, 1}, 5, 5, 2).x, steady.sample({1, 1}, 5, 10, 2).x);  // up a wall
@@ -68,7 +69,11 @@ TEST(BakedLight, FallsWithDistanceAndStopsAtWalls) {
 
     Lamp faulty = lamp;
     faulty.flickers = true;
-    EXPECT_FLOAT_EQ(Baked({faulty}).sample({1, 1}, 0, 2, 2).x, below.x * 0.45f);
+    EXPECT_NEAR(Baked({faulty}).sample({1, 1}, 0, 2, 2).x, below.x * 0.45f, 1e-7f);
+
+    Lamp blinding = lamp;
+    blinding.colour = Vec3(900, 450);
+    EXPECT_LT(Baked({blinding}).sample({1, 1}, 0, 2, 2).x, 0.7f);
 
     Lamp far = lamp;
     far.pos.x = 416;  // the third room, in reach of the second one

@@ -4,12 +4,16 @@
 #include <array>
 #include <map>
 #include <set>
+#include <string_view>
 #include <utility>
 
+#include "audio/ears.h"
 #include "base/random.h"
 #include "enemies/enemies.h"
 #include "game/downed.h"
+#include "game/drains.h"
 #include "game/game_ready.h"
+#include "game/hazards.h"
 #include "game/loot.h"
 #include "game/sectors.h"
 #include "gfx/gfx_between.h"
@@ -100,6 +104,34 @@ TEST(NetPlay, AGuestRidesALiftAsOnItsHost) {
         EXPECT_LT(pair.guest.predict.largest_correction, 0.5f) << "a step of the lift's byte";
         EXPECT_GT(highest, std::max(lift.from, lift.to) + EYE_HEIGHT - 1);
     }
+}
+
+// News come in every other tick, late: a few shots that meet a machine here meet the wall there.
+// On the host somebody listens in the guest's place.
+TEST(NetPlay, AGuestHearsWhatTheHostWouldInItsPlace) {
+    NetPair pair = net_pair_new(fight_new(4), 5);
+    const Vec2 goal = ground(pair.host.level.exit.value_or(Vec3{}));
+    Pilot host, guest{.skill = {.habit = 1}};
+    std::array<EarsState, 2> ears;
+    std::map<std::string_view, std::array<int, 2>> sounds;
+    for (int tick = 0; tick < 2400; ++tick) {
+        const bool is_in = pair.guest.predict.has_state;
+        net_pair_step(pair, pilot_input(host, pair.host, goal),
+                      is_in ? pilot_input(guest, pair.guest, goal) : LocalInput{});
+        if (tick % 2) pair.snapshots.pop_back();
+        pair.host.local_index = 1;
+        ears_build(ears[0], pair.host);
+        pair.host.local_index = 0;
+        ears_build(ears[1], pair.guest);
+        if (tick < 60) continue;
+        for (size_t who : {0, 1})
+            for (const HeardSound& heard : ears[who].one_shots)
+                ++sounds[SOUND_TABLE[size_t(heard.sound)].name][who];
+    }
+    EXPECT_GT(sounds.size(), 20u);
+    for (const auto& [name, count] : sounds)
+        EXPECT_LE(std::abs(count[0] - count[1]), 3 + std::max(count[0], count[1]) / 3)
+            << name << ": " << count[0] << " and " << count[1];
 }
 
 // In three cycles, for the weapons on the shoulder.
@@ -240,6 +272,33 @@ TEST(NetPlay, ASpoiltSnapshotDoesNoHarm) {
         predict_step(pair.guest, {.fire = true});
     }
     EXPECT_GT(applied, 100);
+}
+
+// Valves open, props break, and all that hangs on them comes down at once.
+void everything_breaks(Game& game) {
+    for (Pool& pool : game.level.pools) pool_valve_open(game, pool);
+    for (size_t i = 0; i < game.level.props.size(); ++i) prop_take_hit(game, i, 10000);
+    for (DropLoad& load : game.level.loads) load.state = LoadState::shaking;
+    if (game.level.storm) game.level.storm->front = -1;
+}
+
+TEST(NetPlay, AGuestSeesWhatBecomesOfASector) {
+    for (const uint32_t sector : {1, 5, 7, 8, 9, 10}) {
+        NetPair pair = net_pair_new(fight_new(sector), DELAYS.back());
+        play(pair, 30, [](uint32_t) { return LocalInput{}; });
+        everything_breaks(pair.host);
+        for (int tick = 0; tick < 900; ++tick) {
+            for (Player& marine : pair.host.players) marine.no_harm = true;
+            net_pair_step(pair, {}, {});
+        }
+        EXPECT_EQ(pair.difference, "") << "sector " << sector;
+        const Level& seen = pair.guest.level;
+        const Level& real = pair.host.level;
+        EXPECT_TRUE(seen.floor == real.floor) << "sector " << sector;
+        EXPECT_TRUE(seen.kind == real.kind) << "sector " << sector;
+        EXPECT_TRUE(seen.liquid == real.liquid) << "sector " << sector;
+        EXPECT_TRUE(seen.style == real.style) << "sector " << sector;
+    }
 }
 
 // Both fight their way toward the portal.

@@ -139,7 +139,9 @@ void jump_heard(const HeardMarine& m) {
 }
 
 void flight_heard(const HeardMarine& m) {
-    if (m.was.grounded && m.now.pos.y > m.was.pos.y + 1.5f) jump_heard(m);
+    // A guest whom a blast has thrown is lifted to where the host has it, and did not jump.
+    const bool rises = m.now.pos.y > m.was.pos.y + 1.5f && m.now.velocity.y > 60;
+    if (m.was.grounded && rises) jump_heard(m);
     m.was.airborne_time += TICK;
     m.was.highest_y = std::max(m.was.highest_y, m.now.pos.y);
     const bool hovers = m.now.jump_held && m.now.hover_left > 0 && m.now.velocity.y < 90;
@@ -151,7 +153,10 @@ void flight_heard(const HeardMarine& m) {
 void movement_heard(const HeardMarine& m) {
     const float way = length(ground(m.now.pos - m.was.pos));
     const bool is_teleport = way >= 120;
-    const float speed = is_teleport ? 0 : std::min(way / TICK, 384.0f);
+    // A guest's mates move whenever news of them comes.
+    const bool is_told = m.game.is_predicted && !m.is_own;
+    const float fast = is_told ? length(ground(m.now.velocity)) : way / TICK;
+    const float speed = is_teleport ? 0 : std::min(fast, 384.0f);
     // The first step after standing comes early.
     if (speed < 12) m.was.stride = 0.6f * (58 + 0.11f * speed);
     if (m.now.on_ground)

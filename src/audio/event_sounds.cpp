@@ -44,7 +44,7 @@ constexpr auto EVENT_SOUNDS = [] {
         {pod_blast,            by_class, true,  {},             {}},
         {fragment_blast,       by_class, true,  {},             {}},
         {shell_blast,          by_class, true,  {},             {}},
-        {acid_blast,           by_class, true,  {},             {{S::acid_splash, 1.3f, 0.9f}}},
+        {acid_blast,           blast,    true,  {},             {{S::acid_splash, 1.3f, 0.9f}}},
         {rail_hit,             by_class, true,  {},             {}},
         {heavy_beam_hit,       by_class, true,  {},             {}},
         {attack_flash,         attacker, false, {},             {}},

@@ -11,6 +11,7 @@
 // Who finds the sound of an event.
 enum class EventVoice : uint8_t {
     by_class,  // a blast explodes; an impact sounds like what it met: metal, rock, armour, acid ...
+    blast,     // it explodes; a guest is not told that it is a blast
     metal,     // an impact rings like bare metal with a ricochet, whatever it met
     notes,     // nobody: it is always the notes of the row
     drowns,    // the same, and impacts beside it are not heard

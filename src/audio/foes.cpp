@@ -4,6 +4,7 @@
 #include <array>
 
 #include "audio/foes_machine.h"
+#include "base/lists.h"
 #include "base/numbers.h"
 
 namespace {
@@ -173,16 +174,25 @@ void machines_heard(EarsState& ears, const Game& game) {
         auto record = std::ranges::find(ears.machines, machine.id, &MachineEarRecord::id);
         if (record == ears.machines.end())
             record = ears.machines.insert(record, record_new(ears, machine));
-        machine_heard({ears, game, machine, *record, machine_voice(machine.kind),
-                       machine_current_attack(machine)});
+        const HeardMachine heard{ears,
+                                 game,
+                                 machine,
+                                 *record,
+                                 machine_voice(machine.kind),
+                                 machine_current_attack(machine)};
+        machine_heard(heard);
+        // Nothing is heard twice when a guest's clock steps back a little.
+        const float progress = state_begins(heard) ? 0 : record->progress;
         record_renew(*record, machine);
+        record->progress = std::max(record->progress, progress);
     }
 }
 
 void alerts_heard(EarsState& ears, const Game& game) {
     for (const SquadAlert& alert : game.squad.alerts) {
         const auto caller = std::ranges::find(game.machines, alert.machine, &Machine::id);
-        if (!alert.fresh || caller == game.machines.end()) continue;
+        const bool is_known = list_has(ears.known_alerts, alert.seq);
+        if (!alert.fresh || is_known || caller == game.machines.end()) continue;
         // Its state has the same voice.
         const bool is_heard =
             caller->state == MachineState::alert && alert.kind == SquadAlertKind::target_spotted;
@@ -191,6 +201,8 @@ void alerts_heard(EarsState& ears, const Game& game) {
         ears_emit(ears, game, machine_voice(caller->kind).alert, machine_aim_point(*caller),
                   {.gain = gain, .pitch = pitch});
     }
+    ears.known_alerts.clear();
+    for (const SquadAlert& alert : game.squad.alerts) ears.known_alerts.push_back(alert.seq);
 }
 
 void beams_heard(EarsState& ears, const Game& game) {

@@ -18,11 +18,6 @@ bool beats_now(const Machine& machine, float every) {
 
 // --- A state begins
 
-bool state_begins(const HeardMachine& m) {
-    return m.now.state != m.was.state || m.now.attack.index != m.was.attack ||
-           machine_progress(m.now) < m.was.progress - 0.04f;
-}
-
 void windup_begins(const HeardMachine& m) {
     const auto sound = windup_sound(m.now, m.attack);
     if (!sound) return;
@@ -205,6 +200,12 @@ void state_loops_heard(const HeardMachine& m) {
 }
 
 }  // namespace
+
+bool state_begins(const HeardMachine& m) {
+    const float slack = m.game.is_predicted ? 0.3f : 0.04f;  // the host sets a guest's clock right
+    return m.now.state != m.was.state || m.now.attack.index != m.was.attack ||
+           machine_progress(m.now) < m.was.progress - slack;
+}
 
 void machine_actions_heard(const HeardMachine& m) {
     const bool begins = state_begins(m);

@@ -101,6 +101,8 @@ void clip_events_heard(const HeardMachine& m) {
     const bool is_new = std::exchange(m.was.clip, moment->clip) != moment->clip;
     const float before = std::exchange(m.was.clip_time, moment->time);
     if (is_new && clip.looping) return;
+    const bool steps_back = !is_new && !clip.looping && before - moment->time < 0.2f;
+    if (steps_back) m.was.clip_time = std::max(before, moment->time);
     for (const RigEvent& event : clip.events)
         if (is_passed(event.time, is_new ? 0 : before, moment->time, clip))
             clip_event_heard(m, event.name);

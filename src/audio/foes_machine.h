@@ -26,6 +26,9 @@ enum class MachineLoop : uint8_t { aim = 1, charge, attack, shield, hover, burro
 void machine_loop(const HeardMachine& m, MachineLoop loop, Sound sound, Vec3 place, float gain = 1,
                   float pitch = 1);
 
+// Whether it has entered its state in this tick, perhaps the same one once more.
+bool state_begins(const HeardMachine& m);
+
 // What it does: states, blows and their wind-ups.
 void machine_actions_heard(const HeardMachine& m);
 

@@ -281,6 +281,7 @@ struct EarsState {
     std::vector<HeardHit> heard_hits{};
     std::vector<MachineHitMemory> hit_memory{};
     std::vector<uint16_t> known_events{};  // they last several ticks and are heard in the first
+    std::vector<uint8_t> known_alerts{};   // the same
     std::vector<SoundSource> sources{};
     float far_timer = 9;
     float spark_timer = 3;

@@ -266,6 +266,8 @@ void event_heard(EarsState& ears, const Game& game, const GameEvent& event) {
             return;
         case EventVoice::hits:
             return blocked_hit_heard(ears, event.pos, row.notes[0]);
+        case EventVoice::blast:
+            return blast_heard(ears, game, event);
         case EventVoice::by_class:
         case EventVoice::metal:
             return event.event_class == EventClass::blast ? blast_heard(ears, game, event)

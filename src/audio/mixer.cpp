@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "audio/mixer_voices.h"
 #include "base/lists.h"
@@ -85,14 +86,18 @@ StereoBus buses_join(const Buses& buses, Ramp duck, float drive) {
 void deafen(Mixer& mixer, StereoBus& mix) {
     if (mixer.deafness <= 0.004f) {
         mixer.deafness = 0;
+        mixer.deaf_gain = 1;
         mixer.deaf_left = mix.left.back();
         mixer.deaf_right = mix.right.back();
         return;
     }
     const float share = lowpass_share(16000 * std::pow(0.055f, mixer.deafness));
-    const float gain = 1 - 0.3f * mixer.deafness;
-    for (float& value : mix.left) value = gain * lowpass(mixer.deaf_left, value, share);
-    for (float& value : mix.right) value = gain * lowpass(mixer.deaf_right, value, share);
+    const float old_gain = std::exchange(mixer.deaf_gain, 1 - 0.3f * mixer.deafness);
+    const Ramp gain(old_gain, mixer.deaf_gain);
+    for (size_t i = 0; i < BUS_FRAMES; ++i) {
+        mix.left[i] = gain[i] * lowpass(mixer.deaf_left, mix.left[i], share);
+        mix.right[i] = gain[i] * lowpass(mixer.deaf_right, mix.right[i], share);
+    }
     mixer.deafness *= std::exp(-float(BUS_FRAMES) / 26400);
 }
 

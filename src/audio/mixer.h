@@ -52,6 +52,7 @@ struct Mixer {
     float duck = 1;     // of other sounds under a loud shot
     float limiter = 1;  // gain
     float deafness = 0;
+    float deaf_gain = 1;
     float deaf_left = 0;  // states of its low-pass filter
     float deaf_right = 0;
 };

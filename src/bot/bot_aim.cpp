@@ -122,6 +122,7 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
 
     float cone = arc_tangent(radius / distance) + habit_of(marine).slack;
     if (machine.kind == MachineKind::boss_voidtyrant) cone *= 1.6f;
+    if (weapon == RAILGUN) cone = 0.5f * arc_tangent(radius / distance);  // slugs are few
     const bool is_fresh = threat.unseen_time < 0.3f;
     const bool on_target = bot_aims_at(marine, steer.aim, cone);
     if (weapon == FIST)

@@ -124,7 +124,7 @@ void guards_step(Game& game) {
 void beams_step(std::vector<Beam>& beams) {
     for (Beam& beam : beams) {
         beam.time_left -= TICK;
-        if (beam.time_left > 0) beam.strength = beam.time_left / beam.duration;
+        if (beam.time_left > 0 && beam.duration > 0) beam.strength = beam.time_left / beam.duration;
     }
     std::erase_if(beams, [](const Beam& beam) { return beam.time_left <= 0; });
 }

@@ -130,3 +130,18 @@ float vault_openness(const Vault& vault) {
     }
     return 0;
 }
+
+ActionRequest vault_action(const Vault& vault) {
+    const float t = vault.timer;
+    switch (vault.state) {
+        case VaultState::closed:
+            return {.action = "closed", .phase = std::fmod(0.5f * t, 1.0f)};
+        case VaultState::opening:
+            return {.action = "open", .phase = clamp(t / VAULT_OPENING_TIME, 0, 1)};
+        case VaultState::open:
+            return {.action = "opened", .phase = std::fmod(0.5f * t, 1.0f)};
+        case VaultState::emptied:
+            return {.action = "taken", .phase = std::min(t / 1.5f, 1.0f)};
+    }
+    return {};
+}

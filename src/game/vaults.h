@@ -16,3 +16,6 @@ void weapon_acquired_banner(Game& game, size_t slot, bool armed);
 
 // How far its doors stand open, 0 to 1; they shut once everybody has the weapon.
 float vault_openness(const Vault& vault);
+
+// What its rig does.
+ActionRequest vault_action(const Vault& vault);

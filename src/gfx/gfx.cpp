@@ -24,6 +24,12 @@ void canvas_add_light(Canvas& canvas, const CanvasLight& light) {
     if (light_strength(light) > light_strength(*weakest)) *weakest = light;
 }
 
+Vec3 lamp_light_held(Vec3 light) {
+    constexpr float BRIGHTEST = 0.62f;
+    const float strength = std::max({light.x, light.y, light.z});
+    return light * (BRIGHTEST / (BRIGHTEST + strength));
+}
+
 void canvas_fill_rect(Canvas& canvas, int x, int y, int width, int height, uint32_t colour) {
     // In 64 bits: x + width may lie beyond an int.
     const auto held = [](int64_t value, size_t limit) {

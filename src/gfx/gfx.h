@@ -12,6 +12,10 @@ constexpr size_t MAX_LIGHTS = 28;  // of a frame
 // When the list is full, the light takes the place of the weakest, if that is weaker.
 void canvas_add_light(Canvas& canvas, const CanvasLight& light);
 
+// Lamps are far brighter than this picture can show. Brings their light into its range; dark places
+// stay as they are.
+Vec3 lamp_light_held(Vec3 light);
+
 void canvas_fill_rect(Canvas& canvas, int x, int y, int width, int height, uint32_t colour);
 
 // The frame of the same rectangle, one pixel wide.

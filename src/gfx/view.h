@@ -38,11 +38,18 @@ struct CanvasLight {
     float shadow_scale = 0;
 };
 
-// Baked lamp light of one face.
+// Baked lamp light of one face: red, green, blue. The fourth number of a sample is always 0; all
+// four are read at once.
 struct LightGrid {
-    std::vector<Vec3> samples{};
+    std::vector<Vec4> samples{};
     int width = 0;
     int height = 0;
+};
+
+// A rig in a pose: a place for each vertex, a normal for each corner.
+struct RigSkin {
+    std::vector<Vec3> positions{};
+    std::vector<Vec3> normals{};
 };
 
 constexpr uint32_t NO_LIGHT_GRID = 0xFFFFFFFF;
@@ -54,11 +61,11 @@ struct Canvas {
     std::vector<float> depth{};              // 1 / distance, 0 nothing drawn
     std::vector<CanvasLight> lights{};       // of the frame, at most 28
     std::vector<CanvasLight> lamp_lights{};  // of the sector
-    std::vector<std::array<float, 12>> quad_light_cache{};
     std::vector<LightGrid> light_grids{};
     std::vector<uint32_t> light_grid_index{};  // 14 a cell
     std::vector<ViewVertex> scratch_vertices{};
     std::vector<Vec3> scratch_colours{};
+    RigSkin scratch_skin{};
     std::vector<float> shadow{};
     size_t width = 0;
     size_t height = 0;
@@ -225,6 +232,7 @@ struct ProfilerStats {
 // over the game.
 struct View {
     Canvas canvas{};
+    Canvas page{};  // that lies over the picture drawn on the processor
     FrameCamera camera{};
     std::optional<CameraOverride> camera_override{};
     std::optional<CameraSide> camera_side{};

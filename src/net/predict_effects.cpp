@@ -117,7 +117,6 @@ void beams_apply(Game& game, const Snapshot& snap, bool is_ahead) {
     for (Beam beam : snap.beams) {
         if (is_ahead && is_own(game, beam)) continue;
         beam.time_left = BEAM_LIFE;
-        beam.duration = BEAM_LIFE / std::max(beam.strength, 1.0f / 255);
         game.beams.push_back(beam);
     }
 }

@@ -300,13 +300,6 @@ std::vector<ClipLayer> marine_gait_layers(const MarineAnim& anim, const Rig& rig
     return layers;
 }
 
-Few<ActionRequest, 2> marine_actions(const ActionClips& anim) {
-    if (anim.clip_time >= anim.clip_blend) return {anim.clip};
-    ActionRequest coming = anim.clip;
-    coming.weight = anim.clip_time / anim.clip_blend;
-    return {anim.prev_clip, coming};
-}
-
 std::optional<WeaponMount> rig_weapon_mount(const Rig& rig) {
     const auto origin = rig_part(rig, "weapon");
     const auto ahead = rig_part(rig, "weapon_x"), above = rig_part(rig, "weapon_y");

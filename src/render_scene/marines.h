@@ -7,7 +7,7 @@
 
 #include "base/few.h"
 #include "game/player.h"
-#include "rigs/anim.h"
+#include "rigs/anim_fade.h"
 #include "rigs/rig.h"
 
 // How a marine's body moves. Clips of its rig follow from what it does and how fast it goes; then
@@ -43,9 +43,6 @@ void marine_anim_update(MarineAnim& anim, const Player& marine, const Rig& rig, 
 
 // Walk, run and back with their weights, by how fast it goes.
 std::vector<ClipLayer> marine_gait_layers(const MarineAnim& anim, const Rig& rig);
-
-// What its hands do with the weapon; for the fade between two actions both.
-Few<ActionRequest, 2> marine_actions(const ActionClips& anim);
 
 // Where a rig holds a weapon: a weapon's own pose lies in the frame of `seat` on that part.
 struct WeaponMount {

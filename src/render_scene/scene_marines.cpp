@@ -91,7 +91,7 @@ std::vector<PartMatrix> weapon_pose(const Rig& weapon, const Player& marine) {
     if (!marine.alive || (hands != ViewmodelState::fire && hands != ViewmodelState::charge))
         return rig_pose_evaluate(weapon, {}, {});
     return rig_pose_evaluate(
-        weapon, anim_layers_from_actions(weapon.clips, marine_actions(marine.anim)), {});
+        weapon, anim_layers_from_actions(weapon.clips, anim_fade(marine.anim)), {});
 }
 
 void weapon_draw(ScenePass& pass, const MarineFigure& figure, size_t number) {

@@ -12,26 +12,6 @@
 
 namespace {
 
-struct VaultClip {
-    std::string_view name;
-    float phase;
-};
-
-VaultClip vault_clip(const Vault& vault) {
-    const float t = vault.timer;
-    switch (vault.state) {
-        case VaultState::closed:
-            return {"closed", std::fmod(0.5f * t, 1.0f)};
-        case VaultState::opening:
-            return {"open", clamp(t / VAULT_OPENING_TIME, 0, 1)};
-        case VaultState::open:
-            return {"opened", std::fmod(0.5f * t, 1.0f)};
-        case VaultState::emptied:
-            return {"taken", std::min(t / 1.5f, 1.0f)};
-    }
-    return {};
-}
-
 // How far the weapon has risen out of it, 0 to 1.
 float weapon_rise(const Vault& vault) {
     if (vault.state == VaultState::open) return 0.6f + 0.4f * std::min(vault.timer / 0.9f, 1.0f);
@@ -42,8 +22,7 @@ float weapon_rise(const Vault& vault) {
 // Poses the vault without the gun that its rig carries, and gives the gun's place.
 Vec3 push_vault(ScenePass& pass, const Vault& vault, size_t number, size_t rig) {
     const Rig& form = pass.rigs[rig].rig;
-    const VaultClip clip = vault_clip(vault);
-    const ActionRequest action{.action = clip.name, .phase = clip.phase};
+    const ActionRequest action = vault_action(vault);
     std::vector<Bone> bones;
     for (const PartMatrix& matrix :
          rig_pose_evaluate(form, anim_layers_from_actions(form.clips, {&action, 1}), {}))
@@ -60,7 +39,7 @@ Vec3 push_vault(ScenePass& pass, const Vault& vault, size_t number, size_t rig) 
     pass.out.insts[inst].mark = 1;
     scene_draw_rig(
         pass, rig, inst,
-        stable_hash(clip.name, uint64_t(number), truncate_to<uint32_t>(240 * clip.phase)),
+        stable_hash(action.action, uint64_t(number), truncate_to<uint32_t>(240 * action.phase)),
         place + Vec3{0, 45, 0}, 70);
     return inst_point(pass.out.insts[inst], gun_point);
 }

@@ -99,7 +99,7 @@ ViewWeaponRequest weapon_in_hand(const Player& marine, const WeaponSway& sway) {
     const float bob_x = 0.42f * step * bob;
     const float bob_y = 0.34f * std::abs(step) * bob;
     return {
-        .actions = marine_actions(marine.anim),
+        .actions = anim_fade(marine.anim),
         .offset = {5.6f + bob_x + k * a[0], -6.6f - bob_y + k * a[1], 13.6f + k * a[2]},
         .pitch = k * a[4],
         .yaw = k * a[3],

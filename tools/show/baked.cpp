@@ -25,7 +25,7 @@ uint32_t floor_pixel(const Canvas& canvas, size_t cell, size_t row, size_t colum
     const uint32_t face = canvas.light_grid_index[14 * cell];
     if (face == NO_LIGHT_GRID) return UNLIT;
     const LightGrid& grid = canvas.light_grids[face];
-    const Vec3 light = grid.samples[row * size_t(grid.width) + column];
+    const Vec4 light = grid.samples[row * size_t(grid.width) + column];
     return channel(light.x) << 16 | channel(light.y) << 8 | channel(light.z);
 }
 

@@ -111,6 +111,8 @@ BotDuel bot_duel(const DuelSetup& setup) {
         duel.seconds += TICK;
         duel.died = !now.alive;
         duel.won = std::ranges::none_of(game.machines, &Machine::alive);
+        if (!duel.won)
+            duel.left = float(game.machines[0].health) / float(game.machines[0].max_health);
     }
     return duel;
 }

@@ -22,7 +22,8 @@ struct BotDuel {
     bool won = false;
     bool died = false;
     float seconds = 0;
-    int hurt = 0;  // health and armour lost
+    int hurt = 0;    // health and armour lost
+    float left = 0;  // share of the machine's health
 };
 struct DuelSetup {
     MachineKind kind = MachineKind::grey;

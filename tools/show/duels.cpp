@@ -12,15 +12,18 @@ void kind_print(MachineKind kind, size_t best_weapon, uint32_t duels) {
     uint32_t won = 0, died = 0;
     float seconds = 0;
     int hurt = 0;
+    float left = 0;
     for (uint32_t seed = 1; seed <= duels; ++seed) {
         const BotDuel duel = bot_duel({.kind = kind, .best_weapon = best_weapon, .seed = seed});
         won += duel.won;
         died += duel.died;
         seconds += duel.seconds;
         hurt += duel.hurt;
+        left += duel.won ? 0 : duel.left;
     }
-    fmt::print("{:<16} won {:2}  died {:2}  {:4.0f} s  hurt {:4.0f}\n", stats_of(kind).id, won,
-               died, seconds / float(duels), float(hurt) / float(duels));
+    fmt::print("{:<16} won {:2}  died {:2}  {:4.0f} s  hurt {:4.0f}  left {:3.0f} %\n",
+               stats_of(kind).id, won, died, seconds / float(duels), float(hurt) / float(duels),
+               100 * left / float(duels));
 }
 
 int duels_show(Words words) {

@@ -4,9 +4,12 @@
 
 #include <chrono>
 
+#include "base/instants.h"
 #include "base/text.h"
 #include "game/game.h"
 #include "game/sectors.h"
+#include "game/settings.h"
+#include "gfx/gfx_frame.h"
 #include "levels/world.h"
 #include "offscreen.h"
 #include "png.h"
@@ -71,6 +74,36 @@ int frame_show(Words words) {
     if (const auto reason = renderer_lost_reason(screen.renderer)) fmt::print("{}\n", *reason);
     return 0;
 }
+
+// Pictures a second, over a whole second.
+double plain_rate(View& view, const Game& game) {
+    const Instant start = instant_now();
+    int pictures = 0;
+    for (; seconds_between(start, instant_now()) < 1; ++pictures) software_frame_render(view, game);
+    return pictures / seconds_between(start, instant_now());
+}
+
+int plain_show(Words words) {
+    const auto sector = words.size() < 2 ? std::nullopt : text_number<uint32_t>(words[0]);
+    if (!sector) return 1;
+    PICTURE_SCALE = 1;
+    Game game = game_new(0);
+    sector_enter(game, level_build(*sector), false);
+    marine_place(game, words);
+    View view = view_new();
+    software_frame_render(view, game);
+    png_write(words[1], view.canvas.pixels, uint32_t(view.canvas.width),
+              uint32_t(view.canvas.height));
+    view.profiler.on = true;
+    software_frame_render(view, game);
+    for (const auto& [stage, ms] : view.profiler.stages) fmt::print("{:8} {:.2f} ms\n", stage, ms);
+    view.profiler.on = false;
+    fmt::print("{:.0f} pictures a second\n", plain_rate(view, game));
+    return 0;
+}
+
+const bool plain_added = show_add({"plain", "SECTOR FILE [X Z YAW PITCH]",
+                                   "the same without a graphics card, and how fast", plain_show});
 
 const bool added = show_add({"frame", "SECTOR FILE [X Z YAW PITCH]",
                              "what a marine sees, and how long the card takes", frame_show});

@@ -51,6 +51,11 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
     const bool has_storm = heard.world_block[0] & 1;
     if (has_storm && snap.world_block.size() == heard.world_block.size())
         std::copy_n(heard.world_block.begin() + 1, 2, snap.world_block.begin() + 1);  // its clock
+    for (size_t i = 0; i < std::min(snap.eye_states.size(), heard.eye_states.size()); ++i) {
+        const auto& eye = heard.eye_states[i];
+        const bool has_turned_once = eye[2] == 255 && eye[3] == 255;  // as good as not at all
+        if (has_turned_once) std::copy_n(eye.begin() + 2, 2, snap.eye_states[i].begin() + 2);
+    }
     if (snap.ready_time != 0 && heard.ready_time != 0) snap.ready_time = heard.ready_time;
     for (size_t i = 0; i < std::min(snap.marines.size(), heard.marines.size()); ++i) {
         const SnapMarine& marine = heard.marines[i];

@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include "game/game.h"
+#include "game/sectors.h"
+#include "gfx/gfx_frame.h"
+#include "gfx/gfx_raster.h"
+#include "gfx/gfx_shadow.h"
+
+// The picture that the processor draws.
+
+namespace {
+
+constexpr uint32_t GREY = 0x646464;
+
+// A camera at the origin that looks along +x, over a canvas of 64 x 64.
+struct Easel {
+    Canvas canvas = canvas_new(64, 64);
+    FrameCamera camera{.focal = 64, .centre_x = 32, .centre_y = 32};
+
+    ViewVertex corner(Vec3 place, float light = FULL_LIGHT) const {
+        ViewVertex vertex{
+            .c = {light, light, light}
+        };
+        vertex_to_view(camera, place, vertex);
+        return vertex;
+    }
+    void triangle(float distance, uint32_t colour) {
+        canvas_draw_flat_triangle(canvas, camera,
+                                  {corner({distance, -500, -500}), corner({distance, 500, 0}),
+                                   corner({distance, -500, 500})},
+                                  colour);
+    }
+    uint32_t middle() const { return canvas.pixels[32 * 64 + 32]; }
+};
+
+}  // namespace
+
+TEST(PlainPicture, ShowsWhatIsNearestInItsOwnColour) {
+    Easel easel;
+    easel.triangle(20, GREY);
+    EXPECT_NEAR(int(easel.middle() & 255), 100, 2);
+    easel.triangle(30, 0xFFFFFF);
+    EXPECT_NEAR(int(easel.middle() & 255), 100, 2) << "the farther one is hidden";
+    easel.triangle(-20, 0xFFFFFF);
+    EXPECT_NEAR(int(easel.middle() & 255), 100, 2) << "nothing behind the eye is seen";
+
+    Easel far;
+    far.triangle(870, 0xFFFFFF);
+    EXPECT_EQ(far.middle(), 0x080B14u) << "fog";
+}
+
+TEST(PlainPicture, CutsOffWhatReachesBehindTheEye) {
+    Easel easel;
+    canvas_draw_flat_triangle(easel.canvas, easel.camera,
+                              {easel.corner({-50, -10, 0}), easel.corner({200, -10, -200}),
+                               easel.corner({200, -10, 200})},
+                              GREY);
+    EXPECT_NE(easel.canvas.pixels[50 * 64 + 32], 0u) << "the floor before the feet";
+    EXPECT_EQ(easel.canvas.pixels[10 * 64 + 32], 0u) << "nothing above the horizon";
+}
+
+TEST(PlainPicture, OutlinesHaveOnlyTheirCorners) {
+    const std::vector<Vec2> hull = convex_hull_2d({
+        {0, 0},
+        {2, 0},
+        {1, 0},
+        {2, 2},
+        {1, 1},
+        {0, 2},
+        {0, 0}
+    });
+    EXPECT_EQ(hull.size(), 4u);
+}
+
+// Neither black nor burnt out, with walls that stand: the middle row differs from floor and
+// ceiling.
+TEST(PlainPicture, ShowsSectorsInTheirLight) {
+    for (const uint32_t sector : {0u, 3u, 5u}) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), false);
+        game.players[0].state = IN_PLAY;
+        View view = view_new();
+        software_frame_render(view, game);
+        double light = 0;
+        for (const uint32_t pixel : view.canvas.pixels) light += double(pixel >> 8 & 255);
+        light /= double(view.canvas.pixels.size());
+        EXPECT_GT(light, 12) << sector;
+        EXPECT_LT(light, 190) << sector;
+    }
+}
