@@ -1,105 +1,36 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
-#include <thread>
+#include <cstdlib>
 
 #include "base/json.h"
 #include "game/sectors.h"
-#include "lobby_server.h"
-#include "net/net.h"
-#include "net/predict.h"
+#include "lobby_server/lobby_server.h"
 #include "online/choose.h"
-#include "online/session.h"
+#include "online_party.h"
+#include "report/bench.h"
+#include "report/watch.h"
+#include "temporary_folder.h"
 
-namespace {
-
-// A marine's whole program, but for its window.
-struct Online {
-    Net net{};
-    Game game = game_new(0);
-
-    Online(const LobbyServer& lobby, const std::string& name) {
-        net.name = name;
-        net.build = "29-test";
-        net.session = online_session_new({lobby.address()}, name, net.build, true);
-    }
-    SessionState state() const { return net.session->state; }
-
-    void frame() {
-        const Instant now = instant_now();
-        net_tick(net, game, now, TICK);
-        PlayerInput input{.weapon = 1, .present = true};
-        if (net_is_guest(net)) {
-            input = predict_step(game, {});
-        } else {
-            std::vector<TaggedInput> inputs;
-            if (NetHost* host = net_host(net)) inputs = host_take_tick_inputs(host->peers);
-            game_step(game, {}, inputs);
-        }
-        net_send_step(net, game, input, now);
-    }
-};
-
-// Lets them play until it is so, in real time.
-template <class Done>
-bool play_until(std::initializer_list<Online*> all, double seconds, Done done) {
-    const Instant end = instant_after(instant_now(), seconds);
-    while (instant_now() < end) {
-        for (Online* one : all) one->frame();
-        if (done()) return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(16));
-    }
-    return false;
-}
-
-}  // namespace
-
-TEST(Online, GamesFindEachOtherAndGoOnWithoutTheirHost) {
-    const LobbyServer lobby({});
-    auto first = std::make_unique<Online>(lobby, "ANNA");
-    ASSERT_TRUE(
-        play_until({first.get()}, 10, [&] { return first->state() == SessionState::hosting; }));
-    Online second(lobby, "BERT");
-    Online third(lobby, "CARL");
-    ASSERT_TRUE(play_until({first.get(), &second, &third}, 20, [&] {
-        return second.state() == SessionState::client && third.state() == SessionState::client &&
-               second.game.players.size() == 3 && third.game.players.size() == 3;
-    }));
-    EXPECT_EQ(first->game.players.size(), 3u);
-
-    // The second marine has found something, the third machine is half broken.
-    first->game.players[1].gear.ammo[SHELLS] = 77;
-    first->game.machines[2].health = 5;
-    play_until({first.get(), &second, &third}, 0.5, [] { return false; });
-    const uint8_t seat_of_second = second.game.local_id;
-    const uint8_t seat_of_third = third.game.local_id;
-
-    first.reset();  // without a goodbye
-    Online& heir = seat_of_second < seat_of_third ? second : third;
-    Online& follower = seat_of_second < seat_of_third ? third : second;
-    ASSERT_TRUE(play_until({&second, &third}, 40, [&] {
-        return heir.state() == SessionState::hosting && follower.state() == SessionState::client &&
-               heir.game.players.size() == 2;
-    }));
-    EXPECT_TRUE(net_host(heir.net));
-    EXPECT_EQ(heir.game.machines[2].health, 5) << "no machine is healed";
-    EXPECT_EQ(second.game.local_id, seat_of_second);
-    EXPECT_EQ(third.game.local_id, seat_of_third);
-    const auto own = std::ranges::find(second.game.players, seat_of_second, &Player::id);
-    ASSERT_NE(own, second.game.players.end());
-    EXPECT_EQ(own->gear.ammo[SHELLS], 77) << "everybody has their marine back";
+TEST(Online, AGameGoesOnWithoutItsHost) {
+    EXPECT_EQ(online_lost_host_check(3, 0.5), "");
 }
 
 TEST(Online, BadAnswersOfTheLobbyLeaveTheGamePlayable) {
     LobbyServer lobby({});
     lobby.answer_next(200, "[[[");
-    Online alone(lobby, "ANNA");
-    ASSERT_TRUE(
-        play_until({&alone}, 10, [&] { return alone.state() == SessionState::out_of_reach; }));
+    OnlineParty party;
+    party.push_back(std::make_unique<OnlineMarine>(lobby, "ANNA"));
+    OnlineMarine& alone = *party[0];
+    const auto reaches = [&](SessionState state) {
+        return online_play_until(party, 10, [&] { return alone.state() == state; });
+    };
+    ASSERT_TRUE(reaches(SessionState::out_of_reach));
     EXPECT_EQ(alone.game.players.size(), 1u);
     alone.net.session->retry_at = instant_now();
     lobby.answer_next(200, "[]");
     lobby.answer_next(409, R"({"reason":"version","error":"old"})");
-    ASSERT_TRUE(play_until({&alone}, 10, [&] { return alone.state() == SessionState::offline; }));
+    ASSERT_TRUE(reaches(SessionState::offline));
 }
 
 // id, version, players, age, the game that it goes on with, seat
@@ -155,4 +86,75 @@ TEST(Json, IsReadOrRefusedWithItsPlace) {
         EXPECT_FALSE(json_read(wrong)) << wrong;
     EXPECT_EQ(json_read("[1,\n  ?]").error(), "line 2, column 3: a value is missing");
     EXPECT_FALSE(json_read(std::string(100000, '[')));
+}
+
+// Certificates are checked: nobody reports to a server that only claims the name.
+TEST(Reports, BenchFiguresOfAPhase) {
+    BenchAccumulator phase{.sector = 3};
+    for (const double ms : {10, 20, 30, 40})
+        bench_add_frame(phase, {.frame = ms, .game = 1}, StageTimes{.timed_frames = 4});
+    PulsePayload report = bench_build_report(phase);
+    for (const auto& [key, value] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"phase",       "\"s3_full\""},
+             {"ms",          "25.0"       },
+             {"fps",         "40.0"       },
+             {"p50",         "30.0"       },
+             {"p90",         "40.0"       },
+             {"low1_fps",    "25.0"       },
+             {"game_ms",     "1.0"        },
+             {"gpu_samples", "4"          }
+    })
+        EXPECT_EQ(report[key], value) << key;
+    report = bench_build_report({});
+    EXPECT_EQ(report["ms"], "null");
+    EXPECT_EQ(report["low1_fps"], "100000.0");
+}
+
+TEST(Reports, AMinuteOfPlayGivesOneSample) {
+    PerfSample sample;
+    int reports = 0;
+    for (int frame = 0; frame < 700; ++frame)  // two minutes and a half
+        reports += perf_detail_sample(sample, 2, false, {.frame = 2000}, {}).has_value();
+    EXPECT_EQ(reports, 2) << "a long frame counts as a quarter of a second";
+    sample.clock = 60;
+    perf_detail_sample(sample, 2, false, {.frame = 10}, {});
+    ASSERT_TRUE(sample.phase);
+    EXPECT_FALSE(perf_detail_sample(sample, 3, false, {.frame = 10}, {}));
+    EXPECT_FALSE(sample.phase) << "it ends with its sector";
+}
+
+TEST(Reports, GoToTheNamedServerAlone) {
+    const TemporaryFolder folder;
+    const auto file = [&](std::string_view name) { return (folder.path / name).string(); };
+    const std::string make = fmt::format(
+        "openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost "
+        "-addext subjectAltName=DNS:localhost -keyout {} -out {} 2>/dev/null",
+        file("key"), file("cert"));
+    ASSERT_EQ(std::system(make.c_str()), 0);
+    const LobbyServer server({.certificate = file("cert"), .key = file("key")});
+    const ReportSwitches switches{.host = fmt::format("localhost:{}", server.port())};
+
+    const auto report = [&] {
+        Reporter reporter;
+        pulse_start(reporter, switches, true);
+        WatchState watch;
+        Game game = game_new(0);
+        pulse_watch_game(watch, reporter, game, TICK);
+        game.players[0].alive = false;
+        pulse_watch_game(watch, reporter, game, TICK);
+        pulse_send_quit(watch, reporter);
+        pulse_stop(reporter);
+    };
+    report();
+    EXPECT_TRUE(server.reports().empty()) << "nobody vouches for the server";
+    setenv("SSL_CERT_FILE", file("cert").c_str(), 1);
+    report();
+    unsetenv("SSL_CERT_FILE");
+    ASSERT_EQ(server.reports().size(), 1u);
+    const auto batch = json_read(server.reports()[0]);
+    ASSERT_TRUE(batch);
+    std::string names;
+    for (const Json& event : *json_list(*json_member(*batch, "ev")))
+        names += *json_text(event, "n") + " ";
+    EXPECT_EQ(names, "sector_start death sector_end quit ");
 }

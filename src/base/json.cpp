@@ -184,3 +184,35 @@ std::string json_quoted(std::string_view text) {
     }
     return out + '"';
 }
+
+std::string json_spread(std::string_view text) {
+    std::string out;
+    size_t level = 0;
+    bool in_text = false;
+    const auto line_begin = [&] { out += '\n' + std::string(2 * level, ' '); };
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        const bool is_empty = i + 1 < text.size() && (text[i + 1] == ']' || text[i + 1] == '}');
+        if (in_text) {
+            out += c;
+            if (c == '\\' && i + 1 < text.size())
+                out += text[++i];
+            else if (c == '"')
+                in_text = false;
+        } else if ((c == '{' || c == '[') && is_empty) {
+            out += c;
+            out += text[++i];
+        } else if (c == '}' || c == ']') {
+            --level;
+            line_begin();
+            out += c;
+        } else {
+            in_text = c == '"';
+            out += c;
+            if (c == '{' || c == '[') ++level;
+            if (c == ':') out += ' ';
+            if (c == '{' || c == '[' || c == ',') line_begin();
+        }
+    }
+    return out;
+}

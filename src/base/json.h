@@ -38,5 +38,8 @@ const std::string* json_text(const Json& json, std::string_view name);
 // Written without sign, fraction or exponent, and not too large.
 std::optional<uint64_t> json_whole(const Json& json, std::string_view name);
 
+// JSON without blanks, broken into lines with two blanks for each level.
+std::string json_spread(std::string_view text);
+
 // The text in quotation marks, as JSON wants it.
 std::string json_quoted(std::string_view text);

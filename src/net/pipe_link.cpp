@@ -61,9 +61,9 @@ void pipe_end(RelayPipe& pipe) {
 }  // namespace
 
 std::vector<uint8_t> pipe_data_write(std::span<const uint8_t> datagram) {
-    std::vector<uint8_t> message{uint8_t(PipeMessage::data)};
     const auto kept = datagram.first(std::min(datagram.size(), LONGEST_PIPE_DATA));
-    message.insert(message.end(), kept.begin(), kept.end());
+    std::vector<uint8_t> message(1 + kept.size(), uint8_t(PipeMessage::data));
+    std::ranges::copy(kept, message.begin() + 1);
     return message;
 }
 

@@ -64,8 +64,8 @@ std::vector<std::string> marines_keep(SessionWork& work, NetHost& host, const Lo
         game.crew.loadout.push_back({marine.id, marine.gear.owned});
         if (marine.id == game.local_id) continue;
         const auto known = std::ranges::find(lost.marines, marine.id, &RosterEntry::id);
-        std::string name = known == lost.marines.end() ? fmt::format("MARINE {}", marine.id)
-                                                       : known->name;
+        std::string name =
+            known == lost.marines.end() ? fmt::format("MARINE {}", marine.id) : known->name;
         if (marine.id == lost.seat) name = lost.name;
         kept.push_back(fmt::format("{} (marine {}, health {})", name, marine.id, marine.health));
         host_reserve_seat(host, name, marine.id);
@@ -84,14 +84,12 @@ size_t living(const Game& game) {
 
 void game_continue(SessionWork& work, NetHost& host, const LostHost& lost,
                    const Snapshot& snapshot) {
-    const std::optional<Player> own =
-        local_marine(work.game) ? std::optional(*local_marine(work.game)) : std::nullopt;
-    Game game = world_from(snapshot, host.seat);
-    game.pace = work.game.pace;
-    if (game.level.index == work.game.level.index) game.fog = std::move(work.game.fog);
-    work.game = std::move(game);
+    Game seen = std::exchange(work.game, world_from(snapshot, host.seat));
+    work.game.pace = seen.pace;
+    if (work.game.level.index == seen.level.index) work.game.fog = std::move(seen.fog);
     const auto kept = marines_keep(work, host, lost, work.game);
     Player& marine = work.game.players.front();
+    const Player* own = local_marine(seen);
     if (own && own->alive && marine.alive) {  // where the player sees itself
         marine.pos = own->pos;
         marine.velocity = own->velocity;
@@ -107,20 +105,18 @@ void game_continue(SessionWork& work, NetHost& host, const LostHost& lost,
 
 // Nothing is known of the sector but its number.
 void sector_begin_again(SessionWork& work, const NetHost& host, const LostHost& lost) {
-    const std::optional<Player> own =
-        local_marine(work.game) ? std::optional(*local_marine(work.game)) : std::nullopt;
-    Game game = game_new(host.seat);
+    const Game seen = std::exchange(work.game, game_new(host.seat));
+    Game& game = work.game;
     game.local_id = host.seat;
-    game.pace = work.game.pace;
-    if (work.game.level.index != 0) sector_enter(game, level_build(work.game.level.index), false);
+    game.pace = seen.pace;
+    if (seen.level.index != 0) sector_enter(game, level_build(seen.level.index), false);
     Player& marine = game.players.front();
     marine.id = host.seat;
-    if (own && own->alive) {
+    if (const Player* own = local_marine(seen); own && own->alive) {
         marine.health = own->health;
         marine.armour = own->armour;
         marine.gear = own->gear;
     }
-    work.game = std::move(game);
     console_line(fmt::format(
         "online: took over the game of {} with no snapshot: the sector from its start", lost.name));
 }

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "base/text.h"
-#include "lobby_server.h"
+#include "lobby_server/lobby_server.h"
 
 // lobby [PORT [CERTIFICATE KEY]]: where games started with --lobby find each other.
 int main(int count, char** words) {

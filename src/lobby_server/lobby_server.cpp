@@ -8,6 +8,7 @@
 #include <boost/asio/post.hpp>
 #include <boost/asio/ssl/context.hpp>
 #include <boost/asio/steady_timer.hpp>
+#include <boost/beast/core/buffers_to_string.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/core/tcp_stream.hpp>
 #include <boost/beast/http.hpp>
@@ -16,6 +17,7 @@
 #include <chrono>
 #include <deque>
 #include <map>
+#include <mutex>
 #include <random>
 
 #include "base/json.h"
@@ -86,6 +88,8 @@ struct LobbyServer::State {
     std::deque<std::pair<int, std::string>> answers{};
     std::atomic<int> delay = 0;
     std::atomic<size_t> game_count = 0;
+    std::mutex reports_mutex{};
+    std::vector<std::string> reports{};
     uint64_t last_id = 0;
     uint16_t port = 0;
 
@@ -177,6 +181,11 @@ std::pair<int, std::string> LobbyServer::State::answer(const Request& request) {
     const std::string_view target(request.target().data(), request.target().size());
     constexpr std::string_view PATH = "/api/lobbies";
     std::pair<int, std::string> result{404, "{}"};
+    if (target == "/__qz/e") {
+        const std::lock_guard lock(reports_mutex);
+        reports.push_back(request.body());
+        result = {200, ""};
+    }
     if (target.starts_with("/api/lobbies?") && request.method() == http::verb::get) {
         result = {200, list()};
     } else if (target == PATH && request.method() == http::verb::post) {
@@ -402,6 +411,11 @@ void LobbyServer::cut_pipes() {
             for (auto& end : pipe.ends)
                 if (const auto open = end.lock()) open->cut();
     });
+}
+
+std::vector<std::string> LobbyServer::reports() const {
+    const std::lock_guard lock(state->reports_mutex);
+    return state->reports;
 }
 
 size_t LobbyServer::games() const {

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <thread>
+#include <vector>
 
 // A lobby and its relay in one small server: for own games, and for tests.
 
@@ -31,6 +32,9 @@ public:
     void forget_games();
     void cut_pipes();
     size_t games() const;
+
+    // What games have reported, a batch each.
+    std::vector<std::string> reports() const;
 
 private:
     struct State;
