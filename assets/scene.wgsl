@@ -1633,18 +1633,6 @@ fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
     return vec4f(flame(drawn.level, in.col.rgb), mark);
 }
 
-// --- Sky ---
-
-@fragment
-fn fs_sky(in: ScreenOut) -> @location(0) vec4f {
-    return vec4f(tone(fr.fog, in.clip.xy), 0.0);
-}
-
-@fragment
-fn fs_warp(in: ScreenOut) -> @location(0) vec4f {
-    return vec4f(0.0);
-}
-
 // --- Grade and present ---
 
 fn depth_at(q: vec2i) -> f32 {
@@ -1768,7 +1756,7 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
 // The distance of a figure that stands right before what a picture pixel shows, 0 for none.
 fn figure_before(q: vec2i, depth: f32) -> f32 {
     let near = depth_at(q);
-    if (near > 0.5 || near * (1.0 - 10.0 * depth) < 1.1 * depth) {
+    if (near > 0.5 || near * (1.0 - 10.0 * depth) <= 1.1 * depth) {
         return 0.0;
     }
     let mark = textureLoad(drawn, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).a;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/play.h"
+#include "audio/device.h"
 #include "game/settings.h"
 
 namespace {
@@ -184,4 +185,15 @@ TEST(FrameStep, TheFurthestSectorIsSavedOnce) {
     cheated.app.game.level.index = 4;
     cheated.app.game.cheat.used = true;
     EXPECT_FALSE(cheated.step(0.001).progress);
+}
+
+TEST(FrameStep, TheGameIsHeardWithItsMusic) {
+    TestRun run;
+    AUDIO_LIVE = true;
+    for (int i = 0; i < 6; ++i) run.step(1.0 / 60);
+    AUDIO_LIVE = false;
+    const HeardNow heard = std::exchange(AUDIO_SHARED.heard, {});
+    EXPECT_TRUE(heard.listener.valid);
+    ASSERT_TRUE(heard.music.track);
+    EXPECT_EQ(music_bank_tracks()[*heard.music.track].name, "drone0");
 }

@@ -1,5 +1,6 @@
 #include "net_party.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -49,21 +50,23 @@ struct Fighters {
     }
 };
 
-void expect_same_state(const PartyMember& host, const PartyMember& guest) {
-    const Game& there = host.game;
-    const Game& here = guest.game;
-    const auto text_from = [](const PartyMember& member, std::string_view key) {
-        const std::string line = net_status_line(member.net, member.game);
-        const size_t start = line.find(key);
-        return line.substr(start, line.find(' ', start) - start);
-    };
+// What all of them agree on as soon as nothing new happens.
+std::string state_of(const PartyMember& member) {
+    const std::string line = net_status_line(member.net, member.game);
+    std::string state =
+        fmt::format("kills={} messages={}", member.game.kills, member.game.hud.message_seq);
     for (const std::string_view key :
-         {"sector=", "enemies=", "sig=", "players=", "names=", "scores="})
-        EXPECT_EQ(text_from(guest, key), text_from(host, key)) << guest.net.name;
-    EXPECT_EQ(here.kills, there.kills);
-    EXPECT_EQ(here.hud.message_seq, there.hud.message_seq);
-    for (size_t cell = 0; cell < there.fog.explored.size(); ++cell)
-        ASSERT_GE(here.fog.explored[cell], there.fog.explored[cell]) << guest.net.name;
+         {" sector=", " enemies=", " sig=", " players=", " names=", " scores="}) {
+        const size_t start = line.find(key);
+        state += line.substr(start, line.find(' ', start + 1) - start);
+    }
+    return state;
+}
+
+bool agree(const NetParty& party) {
+    return std::ranges::all_of(party.members, [&](const auto& member) {
+        return state_of(*member) == state_of(*party.members[0]);
+    });
 }
 
 }  // namespace
@@ -93,12 +96,17 @@ TEST(NetParty, FourPlayOneGameOverABadLine) {
         EXPECT_EQ(member->difference, "") << member->net.name;
         if (member == party.members[0]) continue;
         EXPECT_EQ(predict.snaps, 1u) << "only as it joins";
-        EXPECT_LT(predict.correction_sum / float(predict.reconciled), 0.1f);
+        EXPECT_LT(predict.corrections, 5u) << "only blows come as a surprise";
     }
     EXPECT_GT(host.game.kills, 0);
-    for (int tick = 0; tick < 200; ++tick)
+    for (int tick = 0; tick < 300 && !agree(party); ++tick)
         net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
-    for (const auto& member : party.members) expect_same_state(host, *member);
+    for (const auto& member : party.members) {
+        EXPECT_EQ(state_of(*member), state_of(host));
+        const std::vector<uint8_t>& explored = member->game.fog.explored;
+        for (size_t cell = 0; cell < explored.size(); ++cell)
+            ASSERT_GE(explored[cell], host.game.fog.explored[cell]) << member->net.name;
+    }
 }
 
 TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
@@ -139,7 +147,7 @@ TEST(NetParty, KeysCountFromTheFirstPictureOn) {
     }
 }
 
-// Lost inputs put the host a tick ahead with the guest's weapon.
+// A tick that the host played twice would put it ahead with the guest's weapon.
 TEST(NetParty, ShotsOverABadLineAreHeardOnce) {
     Game arena = game_new(0);
     sector_enter(arena, level_build(90), false);
@@ -171,4 +179,23 @@ TEST(NetParty, ShotsOverABadLineAreHeardOnce) {
     EXPECT_GE(told.size(), 8u);
     for (const auto& [kind, numbers] : told)
         EXPECT_EQ(heard[kind].size(), numbers.size()) << "event " << int(kind);
+}
+
+TEST(NetParty, ASilenceOfTheLineEndsWithOneJump) {
+    NetParty party = net_party_new(dock_new(), BAD_LINE);
+    const Game& guest = net_party_join(party, "ANN").game;
+    const auto walk = [&](int ticks) {
+        for (int tick = 0; tick < ticks; ++tick)
+            net_party_step(party, [&](const PartyMember&) {
+                return LocalInput{.forward = tick < ticks - 60 ? 1.0f : 0, .fire = tick % 90 < 5};
+            });
+    };
+    walk(200);
+    net_party_change_line(party, {.losses = 1000});
+    walk(200);
+    net_party_change_line(party, BAD_LINE);
+    walk(200);
+    EXPECT_EQ(guest.predict.snaps, 2u) << "the first one as it joined";
+    EXPECT_LT(length(guest.players[1].pos - marine_of(party.members[0]->game, 1)->pos), 1);
+    EXPECT_EQ(party.members[1]->difference, "");
 }

@@ -9,9 +9,11 @@
 
 #include "audio/ears.h"
 #include "base/random.h"
+#include "base/trig.h"
 #include "enemies/enemies.h"
 #include "game/downed.h"
 #include "game/drains.h"
+#include "game/ending.h"
 #include "game/game_ready.h"
 #include "game/hazards.h"
 #include "game/loot.h"
@@ -134,6 +136,26 @@ TEST(NetPlay, AGuestHearsWhatTheHostWouldInItsPlace) {
             << name << ": " << count[0] << " and " << count[1];
 }
 
+TEST(NetPlay, AGuestHearsItsShotStrikeArmourOnce) {
+    Game game = quiet_game(90);
+    const Player& marine = game.players[1];
+    const Vec2 place = ground(marine.pos) + heading_direction(marine.yaw) * 150;
+    game.machines.push_back(machine_new(MachineKind::brute, place, game));
+    game.machines[0].id = 1;
+    game.machines[0].health = game.machines[0].max_health = 9000;
+    const Vec3 stand = game.machines[0].pos;
+    NetPair pair = net_pair_new(std::move(game), 5);
+    EarsState ears;
+    int clangs = 0;
+    play(pair, 160, [&](uint32_t tick) {
+        pair.host.machines[0].pos = stand;
+        ears_build(ears, pair.guest);
+        clangs += int(std::ranges::count(ears.one_shots, Sound::hit_armor, &HeardSound::sound));
+        return LocalInput{.weapon = SHOTGUN, .fire = tick > 100 && tick < 106};
+    });
+    EXPECT_EQ(clangs, 1);
+}
+
 // In three cycles, for the weapons on the shoulder.
 TEST(NetPlay, ShotsOfAGuestAreSeenAndHeardOnce) {
     for (const size_t delay : DELAYS) {
@@ -234,6 +256,31 @@ TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);
     }
+}
+
+TEST(NetPlay, AGuestSeesTheEndOfACycleAndTheNextOne) {
+    Game game = fight_new(10);
+    game.ready_up.enabled = true;
+    game.crew.entry_wait = true;
+    NetPair pair = net_pair_new(std::move(game), DELAYS.back());
+    const auto step = [&](int ticks, bool presses) {
+        for (; ticks > 0; --ticks)
+            net_pair_step(pair, {.use = presses}, {.forward = 1, .fire = ticks % 100 < 5});
+    };
+    step(60, false);
+    ending_silence_machines(pair.host, pair.host.players[0].pos);
+    step(1400, false);  // the results are up
+    ASSERT_TRUE(pair.guest.ending);
+    EXPECT_GT(pair.guest.ending->timer, 0);
+    EXPECT_EQ(pair.guest.ending->results.size(), 2u);
+    EXPECT_EQ(pair.guest.players[1].pos, pair.host.players[1].pos);
+    step(500, false);
+    step(10, true);
+    step(400, false);
+    EXPECT_EQ(pair.guest.cycle, 2u);
+    EXPECT_EQ(pair.guest.level.index, 0u);
+    EXPECT_FALSE(pair.guest.ending);
+    EXPECT_EQ(pair.difference, "");
 }
 
 // Four pictures a tick, and news from the host between the second and the third.

@@ -109,7 +109,7 @@ TEST(SoundBank, EffectsAreFoundByName) {
 
 TEST(SoundBank, MusicIsWholeOrMissing) {
     const std::string text = "MUS2" + little_endian(2) + track("drone0", 1) + track("ending", 0);
-    const std::vector<MusicTrack> tracks = music_bank_read(text, 2);
+    const std::vector<MusicTrack> tracks = music_bank_read(text);
     ASSERT_EQ(tracks.size(), 2);
     EXPECT_EQ(tracks[0].name, "drone0");
     EXPECT_TRUE(tracks[0].loop);
@@ -117,7 +117,7 @@ TEST(SoundBank, MusicIsWholeOrMissing) {
     EXPECT_EQ(tracks[1].samples, 8);
     EXPECT_EQ(tracks[1].data.size(), BLOCK.size());
 
-    EXPECT_TRUE(music_bank_read(text.substr(0, text.size() - 1), 2).empty());
-    EXPECT_TRUE(music_bank_read(text, 3).empty());
-    EXPECT_TRUE(music_bank_read("MUS2" + little_endian(1) + track("\xff", 0), 1).empty());
+    EXPECT_TRUE(music_bank_read(text.substr(0, text.size() - 1)).empty());
+    EXPECT_TRUE(music_bank_read(text + "x").empty());
+    EXPECT_TRUE(music_bank_read("MUS2" + little_endian(1) + track("\xff", 0)).empty());
 }

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr size_t MUSIC_TRACKS = 18;
-
 std::string name_read(Reader& reader) {
     std::vector<uint8_t> name;
     reader.block(name);
@@ -106,13 +104,11 @@ EffectBank effect_bank_read() {
     return effect_bank_read(embedded_file("sounds", "effects.bin"), SOUND_TABLE.size());
 }
 
-std::vector<MusicTrack> music_bank_read(std::string_view text, size_t tracks) {
+std::vector<MusicTrack> music_bank_read(std::string_view text) {
     if (!text.starts_with("MUS2")) return {};
     Reader reader(bytes_of(text).subspan(4));
     size_t count = 0;
     reader.uint32(count);
-    if (count != tracks) return {};
-
     std::span<const uint8_t> bytes = bytes_of(text).last(reader.bytes_left());
     std::vector<MusicTrack> list;
     for (size_t i = 0; i < count; ++i) {
@@ -120,12 +116,12 @@ std::vector<MusicTrack> music_bank_read(std::string_view text, size_t tracks) {
         if (!track) return {};
         list.push_back(*track);
     }
-    return list;
+    return bytes.empty() ? list : std::vector<MusicTrack>{};
 }
 
 const std::vector<MusicTrack>& music_bank_tracks() {
     static const std::vector<MusicTrack> tracks =
-        music_bank_read(embedded_file("sounds", "music.bin"), MUSIC_TRACKS);
+        music_bank_read(embedded_file("sounds", "music.bin"));
     return tracks;
 }
 

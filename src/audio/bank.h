@@ -49,7 +49,7 @@ struct MusicTrack {
 };
 
 // All tracks or, after any fault, none.
-std::vector<MusicTrack> music_bank_read(std::string_view bank, size_t tracks);
+std::vector<MusicTrack> music_bank_read(std::string_view bank);
 
 // The program's own, read when they are first asked for.
 const std::vector<MusicTrack>& music_bank_tracks();

@@ -29,6 +29,8 @@ void losses_heard(const HeardMachine& m) {
 
 // What struck it has a sound of its own.
 bool hit_has_sound(const HeardMachine& m) {
+    // A guest has heard its own shots strike before its host tells of the harm.
+    if (!m.game.own_sound_notes.empty()) return true;
     const float reach = machine_radius(m.now) + 30;
     const auto covers = [&](const GameEvent& event) {
         return event.age < JUST_NOW && (event.event_class == EventClass::blast ||

@@ -122,12 +122,13 @@ void lock_on_heard(const HeardMachine& m, bool begins) {
 
 void surfacing_heard(const HeardMachine& m) {
     if (!m.was.buried || machine_is_buried(m.now)) return;
-    if (!m.now.body) {
+    if (m.now.kind != MachineKind::serpent) {
         machine_emit_low(m, Sound::erupt);
         machine_emit(m, Sound::alert_driller, {.delay = 0.45f});
         return;
     }
-    const Vec3 place = m.now.body->spine.joints.back();
+    const Vec3 feet = raised(m.now.pos, FEET_HEIGHT);
+    const Vec3 place = m.now.body ? m.now.body->spine.joints.back() : feet;
     const auto emit = [&](Sound sound, Playing how) {
         ears_emit(m.ears, m.game, sound, place, how);
     };

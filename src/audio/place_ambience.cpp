@@ -8,6 +8,7 @@
 #include "audio/place.h"
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "game/hazards.h"
 #include "levels/world.h"
 
 namespace {
@@ -61,9 +62,8 @@ std::optional<Sound> prop_hum(PropKind kind) {
 void props_listed(std::vector<SoundSource>& sources, const Level& level) {
     for (size_t i = 0; i < level.props.size(); ++i) {
         const Prop& prop = level.props[i];
-        const float height = level_floor_at(level, prop.pos) + 0.6f * prop.height;
         if (const auto hum = prop_hum(prop.kind))
-            sources.push_back({i, at_height(prop.pos, height), *hum});
+            sources.push_back({i, prop_middle(level, prop), *hum});
     }
 }
 

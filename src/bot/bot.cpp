@@ -33,12 +33,13 @@ void begin_sector(BotState& bot, const Game& game, const Player& marine) {
             bot.object_spots.push_back(bot_object_fire_spots(game, link.prop));
 }
 
-// Dead, or at the end of a game: after a moment it asks for the next one.
+// Dead, or at the end of a game: after a moment it asks for the next one, once a second, since only
+// a new press counts.
 LocalInput idle(BotState& bot) {
     bot.idle_time += TICK;
     const bool is_long = bot.idle_time > 1.5f;
     if (is_long) bot.visit = 0;
-    return {.restart = is_long};
+    return {.restart = is_long && fraction(bot.idle_time) < 0.5f};
 }
 
 void feel(BotState& bot, const Player& marine) {

@@ -179,11 +179,13 @@ bool approach(BotState& bot, const Game& game, const Player& marine, const BotFo
     return way.has_value();
 }
 
+// Never from a boss: it strikes harder at who runs than at who fights.
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
     const auto heals = [](const Pickup& pickup) {
         return pickup.kind == PickupKind::health && !pickup.taken;
     };
-    return marine.health < 40 && length(ground(focus.threat.pos - marine.pos)) > 330 &&
+    return marine.health < 40 && !is_boss_kind(focus.machine.kind) &&
+           length(ground(focus.threat.pos - marine.pos)) > 330 &&
            std::ranges::any_of(game.pickups, heals);
 }
 

@@ -79,6 +79,8 @@ bool cannon_comes(const Machine& machine, Vec2 to_marine) {
     return comes_round(cannon_lead_yaw(machine), to_marine, 0.32f);
 }
 
+constexpr float BEAM_SWING = 0.7f;  // radians: a beam does not come farther round
+
 enum class Flight : uint8_t { away, off_its_line, off_its_aim };
 
 constexpr float ANYWHERE = std::numeric_limits<float>::infinity();
@@ -135,6 +137,8 @@ void attack_dodge(Danger& danger, const Machine& machine) {
     const Vec2 from = ground(machine.pos), to_marine = danger.at - from;
     const float reach = std::max(attack.reach, attack.rope) * machine_scale(machine);
     if (length(to_marine) >= reach + dodge.margin) return;
+    const float bearing = std::abs(angle_wrap(heading_of(to_marine) - machine.yaw));
+    if (attack.kind == AttackKind::beam && bearing > BEAM_SWING) return;
     const float weight = strikes ? dodge.strike_weight : dodge.first_weight;
     const float line =
         dodge.flight == Flight::off_its_aim ? machine.attack.strike_angle : machine.yaw;
@@ -224,6 +228,14 @@ void surfacing_dodge(Danger& danger, const Machine& machine) {
     if (length(danger.at - hole) < 260) flee_strike(danger, hole, 4);
 }
 
+// Titans turn too slowly to follow who runs across their beam.
+void titan_dodge(Danger& danger, const Titan& titan, const Player& marine) {
+    const bool fires = titan.phase == TitanPhase::fire || titan.phase == TitanPhase::salvo;
+    if (!titan.alive || !fires || titan.target != marine.id) return;
+    const Vec2 along = heading_direction(heading_of(ground(titan.aim)));
+    step_off_line(danger, ground(titan.pos), along, 6, 4);
+}
+
 // --- What flies, falls and burns
 
 // A shot from the sky counts the more, the sooner it strikes.
@@ -287,6 +299,7 @@ Danger danger_of(const BotState& bot, const Game& game, const Player& marine) {
                 threat.noticed ? bot_machine(game, threat.machine_id) : nullptr)
             machine_dodge(danger, *machine);
     for (const Machine& machine : game.machines) surfacing_dodge(danger, machine);
+    for (const Titan& titan : game.titan.list) titan_dodge(danger, titan, marine);
     for (const Projectile& shot : game.projectiles) shot_dodge(danger, level, shot);
     if (level.meteors)
         for (const StormRing& ring : level.meteors->rings) meteor_dodge(danger, ring);

@@ -77,6 +77,18 @@ const Player* nearest_marine(const Game& game, Vec3 point) {
     return nearest;
 }
 
+const Player* nearest_living_marine(const Game& game, Vec2 spot) {
+    const Player* nearest = nullptr;
+    float distance = 0;
+    for (const Player& marine : game.players) {
+        const float away = length(ground(marine.pos) - spot);
+        if (!marine.alive || (nearest && away >= distance)) continue;
+        nearest = &marine;
+        distance = away;
+    }
+    return nearest;
+}
+
 void marine_fall(Player& marine) {
     if (!marine.can_be_downed) {
         marine.health = 0;

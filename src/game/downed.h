@@ -25,6 +25,9 @@ void player_take_hazard_damage(Game& game, size_t marine, int amount);
 // The living marine nearest to a point; one who is down counts as twice as far away. May be null.
 const Player* nearest_marine(const Game& game, Vec3 point);
 
+// The same on the ground, and whoever lives counts alike.
+const Player* nearest_living_marine(const Game& game, Vec2 spot);
+
 // Out of health: down while others can help, else dead.
 void marine_fall(Player& marine);
 

@@ -39,6 +39,9 @@ bool drop_load_fall(DropLoad& load);
 // Loads that have come to rest become floor.
 void drop_loads_land(Game& game);
 
+// Where it is aimed at, and shines from.
+Vec3 prop_middle(const Level& level, const Prop& prop);
+
 // Whether the prop broke.
 bool prop_take_hit(Game& game, size_t prop, int damage);
 void prop_break_debris(Game& game, size_t prop);

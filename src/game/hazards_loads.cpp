@@ -26,19 +26,6 @@ bool load_covers(const DropLoad& load, Vec2 at, float radius) {
            std::abs(offset.across) < LOAD_HALF_WIDTH + radius;
 }
 
-// Whoever is nearest has killed what the load kills, whoever shot its supports.
-Actor load_actor(const Game& game, Vec2 spot) {
-    Actor actor;
-    float distance = 0;
-    for (const Player& marine : game.players) {
-        const float away = length(ground(marine.pos) - spot);
-        if (!marine.alive || (actor.marine != 255 && away >= distance)) continue;
-        actor.marine = marine.id;
-        distance = away;
-    }
-    return actor;
-}
-
 void load_hit_machines(Game& game, const DropLoad& load) {
     constexpr float REACH = 190;
     const Vec2 spot = ground(load.pos);
@@ -78,7 +65,9 @@ void load_hit_marines(Game& game, const DropLoad& load) {
 
 void load_crash(Game& game, const DropLoad& load) {
     const Vec2 spot = ground(load.pos);
-    const Acting acting(game, load_actor(game, spot));
+    // Whoever is nearest has killed what the load kills, whoever shot its supports.
+    const Player* nearest = nearest_living_marine(game, spot);
+    const Acting acting(game, {.marine = nearest ? nearest->id : uint8_t(255)});
     load_hit_machines(game, load);
     load_hit_marines(game, load);
     explosion_spawn(game, at_height(spot, load.floor + 20),

@@ -158,6 +158,10 @@ PowerCut power_cut_at(const Level& level, size_t index) {
 
 }  // namespace
 
+Vec3 prop_middle(const Level& level, const Prop& prop) {
+    return at_height(prop.pos, level_floor_at(level, prop.pos) + 0.6f * prop.height);
+}
+
 bool prop_take_hit(Game& game, size_t index, int damage) {
     if (game.is_predicted || valve_turn(game, index)) return false;
     if (index >= game.level.props.size()) return false;

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
+#include "game/downed.h"
 #include "game/game_messages.h"
 #include "levels/world.h"
 
@@ -90,18 +91,6 @@ bool closet_fires(const Game& game, const Closet& closet) {
             });
     }
     return false;
-}
-
-const Player* nearest_living_marine(const Game& game, Vec2 spot) {
-    const Player* nearest = nullptr;
-    float distance = 0;
-    for (const Player& marine : game.players) {
-        const float away = length(ground(marine.pos) - spot);
-        if (!marine.alive || (nearest && away >= distance)) continue;
-        nearest = &marine;
-        distance = away;
-    }
-    return nearest;
 }
 
 void machines_alarm(Game& game, const std::vector<Vec2>& spots) {

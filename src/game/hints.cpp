@@ -12,6 +12,7 @@
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
 #include "game/game_messages.h"
+#include "game/hazards.h"
 #include "game/hides.h"
 #include "levels/world.h"
 
@@ -42,11 +43,6 @@ using FoundHint = std::optional<Hint>;
 
 float way_off(const Player& marine, Vec2 at) {
     return length(at - ground(marine.pos));
-}
-
-bool sees_near(const Game& game, const Player& marine, Vec3 point, float reach) {
-    return way_off(marine, ground(point)) < reach &&
-           world_line_clear(game.level, marine.pos, point);
 }
 
 size_t standing_pylons(const Level& level) {
@@ -103,10 +99,6 @@ FoundHint portal_hint(const Game& game, const Player& marine) {
     if (!exit || game.boss_down || way_off(marine, ground(*exit)) >= 170) return {};
     return Hint{PORTAL,
                 fmt::format("PORTAL IS DEAD - DESTROY THE {} TO POWER IT", portal_boss(game))};
-}
-
-Vec3 prop_middle(const Level& level, const Prop& prop) {
-    return at_height(prop.pos, level_floor_at(level, prop.pos) + 0.6f * prop.height);
 }
 
 // Once for each pool. The first one in sight is the one that is told of.
@@ -319,6 +311,11 @@ bool secret_is_told(Game& game) {
 }
 
 }  // namespace
+
+bool sees_near(const Game& game, const Player& marine, Vec3 point, float reach) {
+    return way_off(marine, ground(point)) < reach &&
+           world_line_clear(game.level, marine.pos, point);
+}
 
 void hints_pick_objective_hint(Game& game) {
     if (game.ready_up.state != 0) return;

@@ -6,3 +6,6 @@
 void hints_pick_objective_hint(Game& game);
 void hints_pick_citadel_hint(Game& game);
 void hints_pick_hazard_hint(Game& game);
+
+// Whether the point is that near on the ground, and in sight.
+bool sees_near(const Game& game, const Player& marine, Vec3 point, float reach);

@@ -23,11 +23,6 @@ const Player* marine_to_tell(const Game& game) {
     return marine && marine->alive && game.ready_up.state == 0 ? marine : nullptr;
 }
 
-bool sees_near(const Game& game, const Player& marine, Vec3 point, float reach) {
-    return length(ground(point - marine.pos)) < reach &&
-           world_line_clear(game.level, marine.pos, point);
-}
-
 // --- The citadel
 
 struct CitadelHint {
@@ -72,10 +67,9 @@ CitadelHint citadel_hint(const Game& game, const Player& marine) {
         const Prop& prop = level.props[index];
         const CellSet& set = level.cell_sets[number - 1];
         if (!prop.standing || set.state >= 0) continue;
-        const float height = level_floor_at(level, prop.pos) + 0.6f * prop.height;
         const auto& [kind, bit, text] = CROSSING_HINTS[size_t(set.kind)];
         offer({bit, text, 4.5f},
-              [&] { return sees_near(game, marine, at_height(prop.pos, height), 700); });
+              [&] { return sees_near(game, marine, prop_middle(level, prop), 700); });
     }
     return found;
 }

@@ -86,8 +86,10 @@ std::string net_build_label();
 // the time since the last frame, at least a tick.
 void net_tick(Net& net, Game& game, Instant now, float seconds);
 
-// The inputs that a host plays in its next tick: usually one of each peer, the last one again when
-// none has arrived, and more when they pile up.
+// The inputs that a host plays in its next tick: usually one of each peer, and more when they pile
+// up. When none has arrived the last one comes again, but not `present`: the marine waits. What is
+// late will still be played, and a step more than its player has made would pull that one about.
+// Only who is silent for longer goes on blindly.
 std::vector<TaggedInput> host_take_tick_inputs(std::span<Peer> peers);
 
 // Once a frame, after its ticks. `input` is the last one of the own marine.

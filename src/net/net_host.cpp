@@ -195,6 +195,14 @@ size_t inputs_due(size_t waiting) {
     return waiting < 7 ? 2 : waiting - 2;
 }
 
+// For a tick without news.
+PlayerInput input_again(Peer& peer) {
+    constexpr int LONGEST_WAIT = 15;  // ticks
+    PlayerInput input = peer.last_input;
+    if (++peer.missed <= LONGEST_WAIT) input.present = false;
+    return input;
+}
+
 }  // namespace
 
 std::vector<SeatEvent> host_receive(NetHost& host, Instant now) {
@@ -217,8 +225,9 @@ std::vector<TaggedInput> host_take_tick_inputs(std::span<Peer> peers) {
     std::vector<TaggedInput> taken;
     for (Peer& peer : peers) {
         size_t due = inputs_due(peer.inputs.size());
-        if (due == 0) taken.push_back({peer.seat, peer.last_input});
+        if (due == 0) taken.push_back({peer.seat, input_again(peer)});
         for (; due > 0; --due) {
+            peer.missed = 0;
             peer.last_input = peer.inputs.front();
             peer.inputs.pop_front();
             taken.push_back({peer.seat, peer.last_input});

@@ -26,6 +26,7 @@ struct Peer {
     std::deque<PlayerInput> inputs{};  // not played yet, at most 60
     PlayerInput last_input{.weapon = 1, .present = true};
     uint32_t last_queued = 0;  // sequence
+    int missed = 0;            // ticks in a row for which no input was there
     Instant heard_at{};
     std::optional<Instant> snapshot_at{};
 };

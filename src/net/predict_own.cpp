@@ -128,25 +128,6 @@ void weapon_follow(PredictState& predict, Player& marine, const SnapMarine& told
     predict.weapon = told.weapon;
 }
 
-// An input that came late has been played twice there: then the host's weapon is a tick ahead. Else
-// each shot to come would be heard and seen twice.
-void hands_follow(PredictState& predict, MarineGear& gear, const SnapMarine& told) {
-    const MarineGear foreseen = predict.confirmed.marine.gear;
-    if (told.weapon != foreseen.weapon || told.hands != foreseen.hands) return;
-    const float time = told.clip_progress * foreseen.hands_length;
-    const float lead = std::round((time - foreseen.hands_time) / TICK) * TICK;
-    if (foreseen.hands_length == 0 || lead == 0) return;
-    const auto correct = [&](MarineGear& later) {
-        later.hands_time = std::max(later.hands_time + lead, 0.0f);
-        later.fire_cooldown = std::max(later.fire_cooldown - lead, 0.0f);
-        if (later.hands == ViewmodelState::charge)
-            later.charge = clamp(later.charge + lead / later.hands_length, 0, 1);
-    };
-    correct(gear);
-    correct(predict.confirmed.marine.gear);
-    for (ForeseenTick& tick : predict.inputs) correct(tick.marine.gear);
-}
-
 // Rounds and charges that the host counts otherwise, since it hands them out.
 void supplies_follow(PredictState& predict, MarineGear& gear, const SnapMarine& told) {
     const MarineGear foreseen = predict.confirmed.marine.gear;
@@ -208,6 +189,13 @@ void buttons_follow(Game& game, Player& marine, const PlayerInput& seen) {
     marine.input = input;
 }
 
+// After a long silence the host hears of the newest inputs alone: the others are lost.
+void lost_inputs_drop(std::deque<ForeseenTick>& inputs, uint32_t last_heard) {
+    constexpr size_t SENT_AGAIN = 8;
+    if (inputs.empty() || last_heard + 1 >= inputs.front().input.sequence) return;
+    while (inputs.size() > SENT_AGAIN) inputs.pop_front();
+}
+
 // From here on it runs ahead. A button in a later input may have ended its wait.
 void own_marine_start(Game& game, Player& marine, const SnapMarine& told, bool is_foreseen) {
     PredictState& predict = game.predict;
@@ -215,6 +203,8 @@ void own_marine_start(Game& game, Player& marine, const SnapMarine& told, bool i
     if (told.state != IN_PLAY && told.state_time > 0)
         buttons_follow(game, marine, is_foreseen ? predict.confirmed.input : PlayerInput{});
     predict.confirmed.marine = marine;
+    predict.confirmed.input.sequence = uint32_t(told.input_seq);
+    lost_inputs_drop(predict.inputs, uint32_t(told.input_seq));
     each_later_tick(game, [&](ForeseenTick& tick) {
         unharmed(marine,
                  [&] { tick.second = marine_steer(game, game.local_index, tick.input).second; });
@@ -249,7 +239,6 @@ void error_hide(Game& game, const SnapMarine& told, Vec3 error) {
 void own_marine_correct(Game& game, Player& marine, const SnapMarine& told) {
     PredictState& predict = game.predict;
     weapon_follow(predict, marine, told);
-    hands_follow(predict, marine.gear, told);
     supplies_follow(predict, marine.gear, told);
     Player& foreseen = predict.confirmed.marine;
     if (moves_as_foreseen(foreseen, told)) return;

@@ -150,6 +150,13 @@ gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encod
                   .timestamp_writes = pass_stamps_of(renderer.stamps, GpuPass::scene)});
 }
 
+Pipeline sky_of(const SectorScene& sector) {
+    constexpr std::array BY_SKY{Pipeline::dusk, Pipeline::vista, Pipeline::dust,
+                                Pipeline::shattered};
+    if (!sector.outdoor) return Pipeline::space;
+    return BY_SKY[sector.sky < BY_SKY.size() ? sector.sky : 0];
+}
+
 void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& frame) {
     const bool light_follows = renderer.pipelines.light_follows;
     if (light_follows) surfaces_pass(renderer, encoder, frame);
@@ -160,7 +167,7 @@ void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& fr
     } else {
         surfaces_draw(renderer, pass, frame);
     }
-    screen_draw(pass, renderer.pipelines[Pipeline::sky]);  // only where nothing else is
+    screen_draw(pass, renderer.pipelines[sky_of(frame.sector)]);  // only where nothing else is
     sprites_draw(renderer, pass, frame.sprites);
     if (renderer.drawing.uniform.warp.w > 0) screen_draw(pass, renderer.pipelines[Pipeline::warp]);
     gpu::pass_end(pass);
@@ -256,7 +263,7 @@ void scene_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
     scene_group_set(renderer, pass);
     rehearsal_prepare(renderer, pass);
     light_draw(renderer, pass);
-    for (const Pipeline which : {Pipeline::sky, Pipeline::icon, Pipeline::glow})
+    for (const Pipeline which : {Pipeline::space, Pipeline::icon, Pipeline::glow})
         nothing_draw(renderer, pass, which);
     gpu::pass_end(pass);
 }
@@ -293,7 +300,7 @@ void counts_take(Renderer& renderer, const Frame& frame) {
 void render_passes_rehearse(Renderer& renderer) {
     using enum Pipeline;
     rehearse(renderer, {world, model}, surfaces_rehearse);
-    rehearse(renderer, {light, sky, icon, glow}, scene_rehearse);
+    rehearse(renderer, {light, space, icon, glow}, scene_rehearse);
     rehearse(renderer, {grade, present}, picture_rehearse);
     rehearse(renderer, {clear, world_shadow, model_shadow}, render_shadows_rehearse);
 }

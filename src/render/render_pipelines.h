@@ -19,7 +19,11 @@ enum class Pipeline : uint8_t {
     glow,
     smoke,
     flat,
-    sky,
+    space,  // behind the windows of the station; the next four are skies, by the sector's own
+    dusk,
+    vista,
+    dust,
+    shattered,
     warp,
     grade,
     present,
@@ -28,7 +32,7 @@ enum class Pipeline : uint8_t {
     model_shadow,
     clear,  // resets a tile of the shadow atlas
 };
-constexpr size_t PIPELINE_COUNT = 16;
+constexpr size_t PIPELINE_COUNT = 20;
 
 // A processor lights each pixel of the picture once, after all surfaces. Until then two pictures of
 // this format keep what the pixel shows.

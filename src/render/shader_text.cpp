@@ -57,5 +57,6 @@ std::string shader_text(bool software, bool smooth) {
     for (const auto& [name, value] : SHADER_NUMBERS)
         text += fmt::format("const {} = {}u;\n", name, value);
     text += shapes_text(std::make_index_sequence<ENUM_SIZE<SpriteShape>>());
-    return text.append(embedded_file("shader", "scene.wgsl"));
+    return text.append(embedded_file("shader", "scene.wgsl"))
+        .append(embedded_file("shader", "sky.wgsl"));
 }

@@ -3,6 +3,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/hazards.h"
 #include "levels/world.h"
 #include "levels/world_loads.h"
 #include "render_scene/sprites_build.h"
@@ -83,8 +84,7 @@ std::optional<TriggerLight> trigger_light(const Level& level, const PropLink& li
             return {};
         case CellSetKind::rubble:
             return TriggerLight{
-                at_height(prop.pos, level_floor_at(level, prop.pos) + 0.6f * prop.height),
-                {1, 0.36f, 0.08f}
+                prop_middle(level, prop), {1, 0.36f, 0.08f}
             };
         case CellSetKind::slab:
             for (const SpanStrut& span : level_span_points(level))

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "game/game.h"
+#include "levels/world.h"
 #include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
 #include "scene/wall_layers.h"
@@ -131,8 +132,18 @@ void lamps_follow(SectorScene& sector, const Game& game) {
     ++sector.probe_changes;
 }
 
+// A load that has come down is floor to whoever climbs it, but looks like a load.
+Level without_fallen_loads(Level level) {
+    for (const DropLoad& load : level.loads) {
+        if (!load.landed) continue;
+        for (const Cell cell : {load.cell0, load.cell1})
+            if (world_has_cell(level, cell)) level.floor[world_index(level, cell)] = load.floor;
+    }
+    return level;
+}
+
 SectorScene sector_scene_make(const Game& game, uint32_t number) {
-    const Level& level = game.level;
+    const Level level = without_fallen_loads(game.level);
     SectorScene out{
         .number = number,
         .identity = SectorIdentity{game.visit.map, level.width, level.height, level.lamps.size()},

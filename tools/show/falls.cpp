@@ -5,6 +5,9 @@
 #include <vector>
 
 #include "base/parallel.h"
+#include "enemies/dying.h"
+#include "enemies/kinds.h"
+#include "enemies/parts.h"
 #include "fall.h"
 #include "game/game.h"
 #include "levels/world.h"
@@ -86,9 +89,22 @@ struct Fall {
     FallFaults faults{};
 };
 
+// Large machines lose limbs, as they do in the game.
+void limbs_tear(Ragdoll& ragdoll, const NamedRig& rig) {
+    for (const MachineNames& names : MACHINE_NAMES) {
+        if (!std::ranges::count(names.model, rig.name) || !is_large_kind(names.kind)) continue;
+        const auto& remains = remains_of(names.kind);
+        const float height = 0.55f * stats_of(names.kind).height;
+        const Vec3 chest = ragdoll.bodies[0].position;
+        ragdoll_break_joints(ragdoll, {chest.x, height, chest.z}, remains.limb_speed,
+                             remains.limb_share);
+    }
+}
+
 Fall fall_watch(const NamedRig& rig, const Level& level, std::span<const int> moments) {
     Fall fall;
     Ragdoll ragdoll = *fall_begin(rig, level);
+    limbs_tear(ragdoll, rig);
     for (int tick = 0; tick <= TICKS; ++tick) {
         if (std::ranges::count(moments, tick))
             fall.poses.push_back(ragdoll_bone_matrices(ragdoll, 1));

@@ -133,11 +133,11 @@ int pose_show(Words words) {
     return 0;
 }
 
-// Looks at the marine, in the midst of that attack's wind-up.
-void stage_threaten(ModelStage& stage, std::string_view rig, uint8_t attack, float distance) {
+// A machine that looks at the marine, in the midst of that attack's wind-up.
+void stage_threaten(ModelStage& stage, std::string_view name, uint8_t attack, float distance) {
     constexpr float HELD = 0.7f;  // by then it has taken its pose
     stage.game.machines.clear();
-    stage_add_machine(stage, rig, {distance, 0}, "idle", 0);
+    stage_add_machine(stage, name, {distance, 0}, "idle", 0);
     Machine& machine = stage.game.machines[0];
     machine_choose_attack(machine, attack);
     const bool beam = machine_current_attack(machine).kind == AttackKind::beam;
@@ -150,31 +150,44 @@ void stage_threaten(ModelStage& stage, std::string_view rig, uint8_t attack, flo
     machine.anim.clip = {.action = clip.name, .phase = clip.phase.value_or(HELD)};
 }
 
+// At rest on the left, about to strike on the right; enlarged when far away.
+StudioPicture threat_compared(ModelStage& stage, std::string_view name, uint8_t attack,
+                              float distance) {
+    constexpr int HALF = STAGE_WIDTH / 2;
+    const int zoom = distance > 250 ? 2 : 1;
+    StudioPicture both = picture_new(STAGE_WIDTH, STAGE_HEIGHT);
+    for (const int side : {0, 1}) {
+        stage_threaten(stage, name, attack, distance);
+        if (side == 0) stage.game.machines[0].anim.clip = {.action = "idle", .phase = 0};
+        StudioPicture half = picture_new(HALF, STAGE_HEIGHT);
+        picture_paste(half, stage_picture_bare(stage), HALF / 2 - zoom * HALF,
+                      (1 - zoom) * STAGE_HEIGHT / 2, zoom);
+        picture_paste(both, half, side * HALF, 0);
+    }
+    return both;
+}
+
 // What announces an attack: above for the nearest marine whom it may hit, below for one at the
 // usual distance.
 int blows_show(Words words) {
-    if (words.empty()) return 1;
+    if (words.size() < 2) return 1;
     constexpr float STEP = 12;  // between two who stand as close as they can
     constexpr float USUAL = 420;
     std::vector<std::array<StudioPicture, 2>> pictures;
     ModelStage stage = stage_open();
-    for (const NamedRig& entry : rigs_shared()) {
-        if (!named(words, entry.name)) continue;
-        stage_add_machine(stage, entry.name, {USUAL, 0}, "idle", 0);
-        const MachineKind kind = stage.game.machines.back().kind;
-        const float touch = machine_radius(stage.game.machines.back()) + MARINE_RADIUS;
-        const auto attacks = machine_attack_list(kind, 0);
+    for (const std::string_view name : words.subspan(1)) {
+        stage.game.machines.clear();
+        stage_add_machine(stage, name, {USUAL, 0}, "idle", 0);
+        const float nearest = machine_radius(stage.game.machines[0]) + MARINE_RADIUS + STEP;
+        const auto attacks = machine_attack_list(stage.game.machines[0].kind, 0);
         for (uint8_t i = 0; i < attacks.size(); ++i) {
-            const MachineAttack& attack = attacks[i];
+            stage_threaten(stage, name, i, std::max(nearest, attacks[i].min_range));
             auto& pair = pictures.emplace_back();
-            stage_threaten(stage, entry.name, i, std::max(touch + STEP, attack.min_range));
             pair[0] = stage_picture_bare(stage);
-            stage_threaten(stage, entry.name, i, std::min(USUAL, attack.max_range));
-            pair[1] = stage_picture_bare(stage);
-            fmt::print("{} {}\n", entry.name, stage.game.machines[0].anim.clip.action);
+            pair[1] = threat_compared(stage, name, i, std::min(USUAL, attacks[i].max_range));
+            fmt::print("{} {}\n", name, stage.game.machines[0].anim.clip.action);
         }
     }
-    if (pictures.empty()) return 1;
     constexpr int COLUMNS = 5;
     const int rows = (int(pictures.size()) + COLUMNS - 1) / COLUMNS;
     StudioPicture sheet = picture_new(COLUMNS * STAGE_WIDTH, 2 * rows * STAGE_HEIGHT);

@@ -48,6 +48,8 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
     snap.messages = heard.messages;
     snap.stats_block = heard.stats_block;
     snap.fog_chunk = heard.fog_chunk;
+    if (!snap.ending_block.empty() && !heard.ending_block.empty())
+        std::copy_n(heard.ending_block.begin(), 3, snap.ending_block.begin());  // its clocks
     const bool has_storm = heard.world_block[0] & 1;
     if (has_storm && snap.world_block.size() == heard.world_block.size())
         std::copy_n(heard.world_block.begin() + 1, 2, snap.world_block.begin() + 1);  // its clock
@@ -62,13 +64,15 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
         if (marine.id == guest.local_id) snap.marines[i] = marine;
         snap.marines[i].state_time = marine.state_time;
         snap.marines[i].shoulder_time = marine.shoulder_time;  // is rounded up once more
+        snap.marines[i].hover_left = marine.hover_left;        // like this
     }
     for (size_t i = 0; i < std::min(snap.machines.size(), heard.machines.size()); ++i) {
         const SnapMachine& machine = heard.machines[i];
         snap.machines[i].look_yaw = machine.look_yaw;
         snap.machines[i].head_yaw = machine.head_yaw;
         snap.machines[i].pitch = machine.pitch;
-        const bool acts = machine.alive && machine.state != MachineState::ready;
+        // Some states last shorter than usual there.
+        const bool acts = machine.alive && guest.machines[i].state_length > 0;
         if (!acts) snap.machines[i].progress = machine.progress;
     }
     for (size_t i = 0; i < std::min(snap.drops.size(), heard.drops.size()); ++i)
@@ -155,6 +159,10 @@ PartyMember& net_party_join(NetParty& party, std::string_view name) {
         party.now - std::chrono::seconds(1);
     member.net.role = std::move(client);
     return member;
+}
+
+void net_party_change_line(NetParty& party, const LineQuality& quality) {
+    party.line->quality = quality;
 }
 
 void net_party_crash(NetParty& party, std::string_view name) {

@@ -36,6 +36,7 @@ void page_clear(Canvas& page) {
 struct KindAndRank {
     MachineKind kind;
     MachineRank rank;
+    bool giant = false;
 };
 
 KindAndRank kind_of(std::string_view rig) {
@@ -43,6 +44,8 @@ KindAndRank kind_of(std::string_view rig) {
         for (size_t rank = 0; rank < 3; ++rank)
             if (MACHINE_NAMES[kind].model[rank] == rig)
                 return {MachineKind(kind), MachineRank(rank)};
+    for (const MachineNames& names : MACHINE_NAMES)
+        if (names.giant_model == rig) return {names.kind, MachineRank::champion, true};
     fatal(std::string(rig) + " is no machine");
 }
 
@@ -83,9 +86,9 @@ void stage_add_machine(ModelStage& stage, std::string_view rig, Vec2 place, std:
                        float phase, float turn) {
     Game& game = stage.game;
     const Player& marine = game.players[0];
-    const auto [kind, rank] = kind_of(rig);
+    const auto [kind, rank, giant] = kind_of(rig);
     Machine machine = machine_new(kind, {marine.pos.x + place.x, marine.pos.z + place.z}, game);
-    machine_set_strength(machine, rank, false, 0);
+    machine_set_strength(machine, rank, giant, 0);
     machine.id = uint8_t(game.machines.size() + 1);
     machine.yaw = machine.move_yaw = std::atan2(-place.z, -place.x) + turn;
     if (machine_is_buried(machine)) machine.closed = false;

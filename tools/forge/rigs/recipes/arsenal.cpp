@@ -268,8 +268,13 @@ static void arsenal_plates(Rig& r) {
                 .top = {.x = {-10, 10}, .z = {s > 0 ? 21.f : -26.f, s > 0 ? 26.f : -21.f}}});
     }
     for (float s : {1.f, -1.f}) {
-        next("race", {0, 88, 14 * s});
-        box(r, {.x = {-13, 8}, .y = {86, 112}, .z = {s > 0 ? 13.f : -20.f, s > 0 ? 20.f : -13.f}});
+        next("race", {0, 110, 16 * s});
+        box(r, {.x = {-14, 11},
+                .y = {103, 121},
+                .z = {s > 0 ? 13.f : -36.f, s > 0 ? 36.f : -13.f},
+                .top = {.x = {-11, 8},
+                        .z = {s > 0 ? 12.f : -27.f,
+                              s > 0 ? 27.f : -12.f}}});  // boards over the shoulders
     }
     next("race", {-14, 92, 0});
     box(r,
@@ -313,20 +318,20 @@ static void arsenal_crest(Rig& r) {
     r.finest = 2;
     part(r, "crown", "head", {3, 120, 0});
     beam(r, {.from = {5, 118, 0},
-             .to = {-2, 146, 0},
-             .shape = {{0, 2, 9}, {0.5, 1.8, 7}, {1, 0.6, 1}},
+             .to = {-5, 148, 0},
+             .shape = {{0, 10, 3}, {0.5, 9, 3}, {1, 2, 1.4}},
              .skin = STEEL});
     beam(r, {.from = {4, 117, 4},
-             .to = {-1, 142, 13},
-             .shape = {{0, 2, 8}, {0.5, 1.8, 6}, {1, 0.6, 1}},
+             .to = {-4, 142, 15},
+             .shape = {{0, 9, 3}, {0.5, 8, 3}, {1, 2, 1.4}},
              .skin = STEEL,
              .both = true});
-    beam(r, {.from = {4, 115, 5},
-             .to = {1, 131, 21},
-             .shape = {{0, 2, 7}, {0.5, 1.8, 5}, {1, 0.6, 1}},
+    beam(r, {.from = {4, 114, 5},
+             .to = {-2, 131, 25},
+             .shape = {{0, 8, 3}, {0.5, 7, 3}, {1, 2, 1.4}},
              .skin = STEEL,
              .both = true});
-    paint(r, {.skin = AMBER, .y = {134, 148}});
+    paint(r, {.skin = AMBER, .y = {130, 150}});
     part(r, "disc", "blade", {30, 74, -58});
     std::vector<Spot> teeth;
     for (int i = 0; i < 16; ++i) {

@@ -256,11 +256,12 @@ static void mother_crest(Rig& r) {
 }
 
 static void mother_clips(Rig& r) {
-    pose(
-        r, "reared",
-        "chassis x-6 y7 nod12; body nod6; head nod-14; leg0_foot x4 y78 z8 nod50; leg1_foot x6 z4");
+    pose(r, "reared",
+         "chassis x-30 y-24 nod4; body nod10; head nod-36; leg0_foot x-27 y36 z-8 nod76; leg1_foot "
+         "x-4 y0.7 z10; leg2_foot x-26 y0.7 z6");
     pose(r, "driven",
-         "chassis x9 y-12 nod-12; body nod-6; head nod16; leg0_foot x17 z-12; spout nod20 y6");
+         "chassis x9 y-12 nod-12; body nod-6; head nod16; leg0_foot x17 z-12; spout nod20 y6; "
+         "leg1_foot y0.9 z6; leg2_foot x-14 y0.9 z4");
     pose(r, "spread", "leg0_foot x3 z5; leg1_foot z7; leg2_foot x-3 z5");
     pose(r, "open", "armor x-4 z15 yaw48");
     pose(r, "brooding", "spread; open; chassis y-14; body nod4; head nod22 y4; spout nod24 x5 y1");
@@ -313,14 +314,14 @@ static void mother_clips(Rig& r) {
              .events = {{0.6, "lock"}}});
     clip(r, {.name = "windup_claw",
              .seconds = 0.75,
-             .keys = 15,
+             .keys = 20,
              .rows = {{0, ""},
                       {0.1, "chassis x4 y-5"},
-                      {0.3, "reared", SETTLE},
+                      {0.3, "reared", BRAKE},
                       {0.75, "reared; chassis x-1; leg0_foot y2"}}});
     clip(r, {.name = "attack_claw",
              .seconds = 0.75,
-             .keys = 20,
+             .keys = 26,
              .rows = {{0, "reared; chassis x-1; leg0_foot y2"},
                       {0.09, "reared; chassis x2; leg0_foot y5"},
                       {0.2, "driven", STRIKE},

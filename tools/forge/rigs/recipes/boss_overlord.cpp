@@ -278,10 +278,11 @@ static void overlord_clips(Rig& r) {
     pose(r, "belly", "chassis y-29; leg0_foot x11 z3; leg1_foot x-11 z3");
     pose(r, "leap_told", "belly; gun nod26; body nod-6; head nod14");
     pose(r, "stamp_told",
-         "chassis x-8 y-3 nod6 roll-6; body nod6 yaw-8; head nod-10 yaw6; legr0_foot y65 z-6 "
-         "nod-30; legl0_foot x2");
+         "chassis x-26 y-26 z-8 nod4; body nod30 yaw-4; head nod-6; legr0_foot x-16 y27 z-12 "
+         "nod84; legl0_foot x4 y1.3 z8; leg1_foot x-26 y1.3 z6");
     pose(r, "stamped",
-         "chassis x9 y-9 nod-8 roll5; body nod-6 yaw8; head nod8; legr0_foot x18 y-0.4 z-12");
+         "chassis x9 y-9 nod-8 roll5; body nod-6 yaw8; head nod8; legr0_foot x18 y-0.4 z-12; "
+         "leg1_foot x-14 y0.8 z4; legl0_foot y0.8");
     pose(r, "gun_told",
          "chassis y-2 nod-5; body nod6; barrel x3; gun nod-52; head nod-12; leg0_foot x5 z7; "
          "leg1_foot x-5 z7");
@@ -352,10 +353,13 @@ static void overlord_clips(Rig& r) {
     clip(r, {.name = "windup_claw",
              .seconds = 0.7,
              .keys = 14,
-             .rows = {{0, ""}, {0.3, "stamp_told"}, {0.7, "stamp_told; chassis x-1"}}});
+             .rows = {{0, ""},
+                      {0.12, "chassis x-12 y-8 z-4; leg1_foot x-12 y1; legr0_foot x-2 y20 nod46"},
+                      {0.3, "stamp_told", BRAKE},
+                      {0.7, "stamp_told; chassis x-1"}}});
     clip(r, {.name = "attack_claw",
              .seconds = 0.75,
-             .keys = 15,
+             .keys = 22,
              .rows = {{0, "stamp_told; chassis x-1"},
                       {0.2, "stamped", STRIKE},
                       {0.32, "stamped; chassis y2"},

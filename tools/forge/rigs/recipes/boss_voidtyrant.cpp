@@ -228,12 +228,12 @@ static void tyrant_crest(Rig& r) {
     box(r, {.x = {-4, 1},
             .y = {102, 142},
             .z = {27, 39},
-            .top = {.x = {-10, -9}, .z = {42, 43}},
+            .top = {.x = {-12, -8}, .z = {41, 44}},
             .skin = STEEL});
     box(r, {.x = {0, 5},
             .y = {110, 142},
             .z = {17, 27},
-            .top = {.x = {-5, -4}, .z = {28, 29}},
+            .top = {.x = {-7, -3}, .z = {27, 30}},
             .skin = STEEL});
     paint(r, {.skin = AMBER, .y = {131, 144}});
     part(r, "band", "head", {3, 110, 0});
@@ -256,11 +256,11 @@ static void tyrant_clips(Rig& r) {
          "planted; lens; chassis x3 y-3 nod-4; body nod-3; armor z12 y10 roll44 yaw14; fist x20 "
          "y27 z-7 nod80 yaw-14");
     pose(r, "blow_told",
-         "chassis x-4 y3 roll-6 yaw12; body nod9 yaw22 roll-8; head yaw-28; fist_r x-18 y78 z4 "
-         "nod150; fist_l x14 y14 z4 nod40; leg_l_foot x9; leg_r_foot x-9");
+         "chassis x-16 y-30 roll-4; body nod36; head nod-10; fist_r x16 y34 z-4 nod130; fist_l x14 "
+         "y14 z4 nod40; leg_l_foot x12 y0.6 z6; leg_r_foot x-10 y0.6 z6");
     pose(r, "struck",
          "chassis x8 y-16 nod-16 yaw-8; body nod-30 yaw-18; head nod22; fist_r x28 y-2 z-18 nod60; "
-         "fist_l x-16 y16 z12; leg_l_foot x10; leg_r_foot x-14");
+         "fist_l x-16 y16 z12; leg_l_foot x10 y0.6; leg_r_foot x-14 y0.6");
     pose(r, "rail_told", "lens; chassis y-3; leg_foot z8; fist x-6 y32 z40 out86; armor z4 roll8");
     pose(r, "kneeling",
          "chassis x4 y-22 nod-6; body nod-12; head nod-14; leg_l_foot x14; leg_r_foot x-24 nod-40; "
@@ -329,10 +329,10 @@ static void tyrant_clips(Rig& r) {
              .rows = {{0, "unfolded"}, {0.35, "planted; armor roll-2", STRIKE}, {0.7, ""}}});
     clip(r, {.name = "windup_claw",
              .seconds = 0.75,
-             .keys = 24,
+             .keys = 30,
              .rows = {{0, ""},
                       {0.12, "chassis y-3; fist_r x22 y40 z8 nod70; fist_l x6 y6 nod16"},
-                      {0.3, "blow_told", SETTLE},
+                      {0.3, "blow_told", BRAKE},
                       {0.75, "blow_told; body yaw3; fist_r x-2 y1"}}});
     clip(r, {.name = "attack_claw",
              .seconds = 0.75,

@@ -196,8 +196,8 @@ static void gardener_crest(Rig& r) {
     for (int i = 0; i < 6; ++i) {
         float c = cosine(i * 1.0472f + 0.5236f), s = sine(i * 1.0472f + 0.5236f);
         beam(r, {.from = {3 + 6 * c, 97, 6 * s},
-                 .to = {-1 + 17 * c, 117, 17 * s},
-                 .shape = {{0, 5, 5}, {0.5, 8, 3}, {1, 0.8, 0.8}},
+                 .to = {-1 + 21 * c, 118, 21 * s},
+                 .shape = {{0, 6, 6}, {0.5, 12, 4}, {1, 2, 2}},
                  .skin = TRIM});
     }
     paint(r, {.skin = AMBER, .y = {111.6, 118}});

@@ -270,8 +270,9 @@ static void lasher_crest(Rig& r) {
 static void lasher_clips(Rig& r) {
     pose(r, "reeled", "hook x-14.2 y12.2 z0.8 nod-7 yaw20");  // drawn up into the tube
     pose(r, "blow_told",
-         "chassis x-4 y-6 nod7; body nod14 yaw-10; head nod-14; arm1 nod150 out12; fore1 nod-32; "
-         "arm-1 nod30 out20; fore-1 nod20; hip1_foot x-7; hip-1_foot x5");
+         "chassis x-6 y-12 nod4; body nod6 yaw-6; head nod-26; arm1 out88; fore1 nod-26 out88; "
+         "arm-1 "
+         "nod30 out20; fore-1 nod20; hip1_foot x-7 y1.2; hip-1_foot x5 y1.2");
     pose(r, "struck",
          "chassis x8 y-10 nod-14; body nod-30 yaw12; head nod34; arm1 nod66; fore1 nod4; arm-1 "
          "nod-40 out20; hip1_foot x13; hip-1_foot x-7");
@@ -344,7 +345,7 @@ static void lasher_clips(Rig& r) {
               {0.4, "chassis y1; body nod7; head yaw16 roll-5; arm1 nod36 out12; fore1 nod16"}}});
     clip(r, {.name = "strike",
              .seconds = 0.84,
-             .keys = 17,
+             .keys = 25,
              .rows = {{0, ""},
                       {0.16, "blow_told", BRAKE},
                       {0.37, "blow_told; body nod3; arm1 nod5"},

@@ -128,18 +128,18 @@ static void loader_frame(Rig& r) {
          {.chain = true, .part = "fork", .at = {11, 26, 24}, .length = 16, .links = 5, .thick = 3});
 }
 
-// Armoured: boards on every side of the box and on the thighs.
+// Armoured: a ram before the box, boards over the shoulders, guards on the thighs.
 static void loader_plates(Rig& r) {
     r.hull = 0x846C46;
     part(r, "plate0", "body", {14, 40, 0});
     box(r, {.x = {17.6, 22},
             .y = {33, 46},
-            .z = {-14.4, 14.4},
-            .top = {.x = {17.6, 21}},
+            .z = {-17, 17},
+            .top = {.x = {17.6, 21}, .z = {-14.4, 14.4}},
             .bevel = 1.4});
     paint(r, {.skin = HAZARD, .y = {42, 47}});
-    pair(r, "plate1", "plate2", "body", {-2, 44, 18});
-    box(r, {.x = {-11, 10.4}, .y = {35, 52}, .z = {17, 19.6}});
+    pair(r, "plate1", "plate2", "arm1", {0, 62, 20});
+    box(r, {.x = {-10, 10}, .y = {55, 74}, .z = {17, 31}, .top = {.x = {-7, 7}, .z = {14, 25}}});
     part(r, "plate3", "body", {-16, 50, 0});
     box(r, {.x = {-19, -14.4}, .y = {37, 65}, .z = {-15, 15}, .bevel = 1.6});
     part(r, "plate4", "body", {8, 66, 0});

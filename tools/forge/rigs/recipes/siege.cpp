@@ -148,13 +148,16 @@ static void siege_frame(Rig& r) {
                  .end = {-40, 56, 1.2f * z}});
 }
 
-// Armoured: a roof over the gun house, two cheeks ahead, a belly plate, a slab on each thigh.
+// Armoured: a broad roof over the gun house, two cheeks ahead, a belly plate, a slab on each thigh.
 static void siege_plates(Rig& r) {
     r.hull = 0x687076;
     part(r, "plate0", "body", {-22, 78, 0});
-    box(r, {.x = {-39, -7}, .y = {78, 85}, .z = {-12, 12}, .top = {.x = {-35, -10}, .z = {-9, 9}}});
+    box(r, {.x = {-39, -5},
+            .y = {79.4f, 87},
+            .z = {-25, 25},
+            .top = {.x = {-35, -10}, .z = {-17, 17}}});
     pair(r, "plate1", "plate2", "body", {12, 66, 9});
-    box(r, {.x = {14, 20}, .y = {55, 80}, .z = {6.6, 19}, .top = {.x = {11, 16}, .z = {6.6, 16}}});
+    box(r, {.x = {14, 20}, .y = {55, 80}, .z = {12, 23}, .top = {.x = {11, 16}, .z = {12, 20}}});
     paint(r, {.skin = HAZARD, .y = {54, 60}});
     part(r, "plate3", "chassis", {22, 48, 0});
     box(r, {.x = {18, 25}, .y = {37, 55}, .z = {-7, 7}, .top = {.x = {24, 29}, .z = {-9, 9}}});
@@ -191,9 +194,10 @@ static void siege_crest(Rig& r) {
 static void siege_clips(Rig& r) {
     pose(r, "braced",
          "chassis y-8; body y4.4; hip_f_foot x6 z3; hip_b_foot x-6 z3; spade nod-102; heel nod102");
-    pose(r, "charged", "braced; gun x6; slide x-8; armor z5 yaw13; head y2 nod3");
+    pose(r, "charged", "braced; gun x6; slide x-8; armor z9 x4 yaw52; head y2 nod3");
     pose(r, "vented", "braced; armor_rear nod82; armor z2 yaw5");
-    pose(r, "loaded", "braced; gun nod11; slide x-10; body y-4.4; armor z4 yaw8; head y-3 nod-4");
+    pose(r, "loaded",
+         "braced; gun nod11; slide x-10; body y-4.4; armor z6 y9 out34; head y-3 nod-4");
     pose(r, "coiled", "chassis x-3 y-16 nod8; body nod-4; gun nod-8; head y-3");
     pose(r, "kick_told",
          "chassis x-26 y-17 z-10 nod4; body nod10 yaw-4; gun nod38; shutter y10; hip_rf_foot x-18 "
@@ -263,11 +267,11 @@ static void siege_clips(Rig& r) {
              .rows = {{0, "braced"},
                       {0.12, "braced; gun x-2; slide x2"},
                       {0.4, "charged", SETTLE},
-                      {1.1, "charged; slide x-1.4; armor yaw3"}}});
+                      {1.1, "charged; slide x-1.4; armor yaw-3"}}});
     clip(r, {.name = "beam",
              .seconds = 1.5,
              .keys = 26,
-             .rows = {{0, "charged; slide x-1.4; armor yaw3"},
+             .rows = {{0, "charged; slide x-1.4; armor yaw-3"},
                       {0.1, "charged; body x-3 nod1; gun x-4; armor_rear nod88", BRAKE},
                       {0.2, "charged; body x-2 nod0.6; gun x-3; armor_rear nod80"},
                       {1.3, "charged; body x-2 nod0.6; gun x-2; armor_rear nod80"},
