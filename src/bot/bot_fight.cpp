@@ -122,8 +122,10 @@ float striking_reach(const Machine& machine) {
 }
 
 float wanted_distance(const Player& marine, const Machine& machine) {
-    const float distance = weapon_wanted_distance(marine);
-    return marine.gear.weapon == FIST ? distance : std::max(distance, striking_reach(machine) + 45);
+    const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;  // their blows are the hardest
+    const float distance = weapon_wanted_distance(marine) * berth;
+    return marine.gear.weapon == FIST ? weapon_wanted_distance(marine)
+                                      : std::max(distance, striking_reach(machine) + 45);
 }
 
 void strafe_timer_step(BotState& bot) {
