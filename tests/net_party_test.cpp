@@ -180,3 +180,22 @@ TEST(NetParty, ShotsOverABadLineAreHeardOnce) {
     for (const auto& [kind, numbers] : told)
         EXPECT_EQ(heard[kind].size(), numbers.size()) << "event " << int(kind);
 }
+
+TEST(NetParty, ASilenceOfTheLineEndsWithOneJump) {
+    NetParty party = net_party_new(dock_new(), BAD_LINE);
+    const Game& guest = net_party_join(party, "ANN").game;
+    const auto walk = [&](int ticks) {
+        for (int tick = 0; tick < ticks; ++tick)
+            net_party_step(party, [&](const PartyMember&) {
+                return LocalInput{.forward = tick < ticks - 60 ? 1.0f : 0, .fire = tick % 90 < 5};
+            });
+    };
+    walk(200);
+    net_party_change_line(party, {.losses = 1000});
+    walk(200);
+    net_party_change_line(party, BAD_LINE);
+    walk(200);
+    EXPECT_EQ(guest.predict.snaps, 2u) << "the first one as it joined";
+    EXPECT_LT(length(guest.players[1].pos - marine_of(party.members[0]->game, 1)->pos), 1);
+    EXPECT_EQ(party.members[1]->difference, "");
+}

@@ -189,6 +189,13 @@ void buttons_follow(Game& game, Player& marine, const PlayerInput& seen) {
     marine.input = input;
 }
 
+// After a long silence the host hears of the newest inputs alone: the others are lost.
+void lost_inputs_drop(std::deque<ForeseenTick>& inputs, uint32_t last_heard) {
+    constexpr size_t SENT_AGAIN = 8;
+    if (inputs.empty() || last_heard + 1 >= inputs.front().input.sequence) return;
+    while (inputs.size() > SENT_AGAIN) inputs.pop_front();
+}
+
 // From here on it runs ahead. A button in a later input may have ended its wait.
 void own_marine_start(Game& game, Player& marine, const SnapMarine& told, bool is_foreseen) {
     PredictState& predict = game.predict;
@@ -196,6 +203,8 @@ void own_marine_start(Game& game, Player& marine, const SnapMarine& told, bool i
     if (told.state != IN_PLAY && told.state_time > 0)
         buttons_follow(game, marine, is_foreseen ? predict.confirmed.input : PlayerInput{});
     predict.confirmed.marine = marine;
+    predict.confirmed.input.sequence = uint32_t(told.input_seq);
+    lost_inputs_drop(predict.inputs, uint32_t(told.input_seq));
     each_later_tick(game, [&](ForeseenTick& tick) {
         unharmed(marine,
                  [&] { tick.second = marine_steer(game, game.local_index, tick.input).second; });

@@ -64,6 +64,7 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
         if (marine.id == guest.local_id) snap.marines[i] = marine;
         snap.marines[i].state_time = marine.state_time;
         snap.marines[i].shoulder_time = marine.shoulder_time;  // is rounded up once more
+        snap.marines[i].hover_left = marine.hover_left;        // like this
     }
     for (size_t i = 0; i < std::min(snap.machines.size(), heard.machines.size()); ++i) {
         const SnapMachine& machine = heard.machines[i];
@@ -74,6 +75,8 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
         const bool acts = machine.alive && guest.machines[i].state_length > 0;
         if (!acts) snap.machines[i].progress = machine.progress;
     }
+    for (size_t i = 0; i < std::min(snap.serpent_bodies.size(), heard.serpent_bodies.size()); ++i)
+        snap.serpent_bodies[i].joints = heard.serpent_bodies[i].joints;  // they glide there
     for (size_t i = 0; i < std::min(snap.drops.size(), heard.drops.size()); ++i)
         snap.drops[i].life = heard.drops[i].life;
     return snap;
@@ -158,6 +161,10 @@ PartyMember& net_party_join(NetParty& party, std::string_view name) {
         party.now - std::chrono::seconds(1);
     member.net.role = std::move(client);
     return member;
+}
+
+void net_party_change_line(NetParty& party, const LineQuality& quality) {
+    party.line->quality = quality;
 }
 
 void net_party_crash(NetParty& party, std::string_view name) {

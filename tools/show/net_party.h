@@ -36,6 +36,9 @@ struct NetParty {
 NetParty net_party_new(Game host, const LineQuality& quality);
 PartyMember& net_party_join(NetParty& party, std::string_view name);
 
+// From now on.
+void net_party_change_line(NetParty& party, const LineQuality& quality);
+
 // Nobody is told: the program has ended.
 void net_party_crash(NetParty& party, std::string_view name);
 

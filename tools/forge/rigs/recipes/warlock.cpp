@@ -218,8 +218,8 @@ static void warlock_clips(Rig& r) {
          "open; chassis y-2.4 x-1; body nod3; head nod-6; gun x3 y6 z-6.4 yaw-20; arm roll-70; "
          "leg1_foot x5 z3; leg-1_foot x-6 z3");
     pose(r, "wide",
-         "open; chassis x-4 y-2 nod8; body nod14; head nod-12; gun x-12 y14 z17 yaw50 nod20; "
-         "leg1_foot x4 z2; leg-1_foot x-5 z2");
+         "open; chassis x-8 y-11 nod8; body nod14; head nod-14; gun x-14 y16 z9 yaw30 nod50; "
+         "leg1_foot x4 y0.8 z2; leg-1_foot x-5 y0.8 z2");
     pose(r, "clapped",
          "chassis x7 y-6 nod-8; body nod-16; head nod14; gun x8 y2 z-8.4 yaw-14; leg1_foot x12; "
          "leg-1_foot x-4");

@@ -80,7 +80,7 @@ static void wraith_frame(Rig& r) {
     drum(r, {.from = {0, 52, 6}, .to = {0, 52, 13}, .shape = {{0, 2.8}, {1, 2.4}}, .sides = 6});
     pair(r, "mantler", "mantlel", "body", {-1, 52, 12}, 0.12);  // shoulder sheets
     beam(r, {.from = {0, 60, 12.6},
-             .to = {-1.6, 28, 16},
+             .to = {-1.6, 28, 21},
              .shape = {{0, 5, 9}, {0.13, 9.4, 17}, {0.46, 4.4, 13.6}, {1, 0.7, 1.4}},
              .cut = 0.3});
     beam(r, {.from = {5, 50, 14},
@@ -89,12 +89,12 @@ static void wraith_frame(Rig& r) {
              .skin = TRIM});
     pair(r, "trainr", "trainl", "body", {-6, 36, 6}, 0.16);  // hem
     beam(r, {.from = {-4.6, 42, 6},
-             .to = {-10, 11, 9},
+             .to = {-13, 12, 11},
              .shape = {{0, 5, 1.6}, {0.3, 8.4, 2.2}, {0.7, 5.6, 1.6}, {1, 0.8, 0.6}},
              .skin = TRIM});
     part(r, "back", "body", {-8, 50, 0}, 0.14);
     beam(r, {.from = {-6.6, 57, 0},
-             .to = {-13, 19, 0},
+             .to = {-18, 20, 0},
              .shape = {{0, 8, 2}, {0.2, 14, 3}, {0.68, 10, 2.2}, {1, 1.4, 0.7}},
              .cut = 0.3});
     part(r, "keel", "body", {0, 30, 0}, 0.1);
@@ -103,8 +103,8 @@ static void wraith_frame(Rig& r) {
              .skin = TRIM});
     part(r, "muzzle", "body", {12, 40, 0});
 
-    rope(r, {.part = "trainr", .at = {-8, 18, 8}, .length = 12, .links = 4});
-    rope(r, {.part = "trainl", .at = {-8, 18, -8}, .length = 12, .links = 4});
+    rope(r, {.part = "trainr", .at = {-10, 25, 8}, .length = 9, .links = 4});
+    rope(r, {.part = "trainl", .at = {-10, 25, -8}, .length = 9, .links = 4});
 }
 
 // Armoured: square slabs over hood, shoulders, back and lift ring.
