@@ -121,11 +121,12 @@ float striking_reach(const Machine& machine) {
     return reach * machine_scale(machine);
 }
 
+// Bosses strike the hardest: they are fought from farther away.
 float wanted_distance(const Player& marine, const Machine& machine) {
-    const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;  // their blows are the hardest
-    const float distance = weapon_wanted_distance(marine) * berth;
-    return marine.gear.weapon == FIST ? weapon_wanted_distance(marine)
-                                      : std::max(distance, striking_reach(machine) + 45);
+    const float distance = weapon_wanted_distance(marine);
+    if (marine.gear.weapon == FIST) return distance;
+    const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;
+    return std::max(distance * berth, striking_reach(machine) + 45);
 }
 
 void strafe_timer_step(BotState& bot) {
