@@ -99,9 +99,11 @@ std::optional<AimSpot> weak_spot(const Game& game, const BotFocus& focus) {
     return {};
 }
 
-// The tyrant shows its lens, or has just shut it: shots at its shell would be wasted.
-bool waits_for_lens(const Machine& machine) {
-    return machine.kind == MachineKind::boss_voidtyrant && !machine.giant &&
+// The tyrant shows its lens, or has just shut it: shots at its shell would be wasted. Giants take
+// more than all the rounds of a sector, but for what strikes their weak spot.
+bool waits_for_weak_spot(const Machine& machine) {
+    if (machine.giant) return true;
+    return machine.kind == MachineKind::boss_voidtyrant &&
            (machine.parts.exposed_timer > 0 || machine.parts.exposed_cooldown > 0);
 }
 
@@ -122,14 +124,15 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
 
     float cone = arc_tangent(radius / distance) + habit_of(marine).slack;
     if (machine.kind == MachineKind::boss_voidtyrant) cone *= 1.6f;
-    if (weapon == RAILGUN) cone = 0.5f * arc_tangent(radius / distance);  // slugs are few
+    // Slugs are few, and for a giant no sector has rounds to waste.
+    if (weapon == RAILGUN || machine.giant) cone = 0.5f * arc_tangent(radius / distance);
     const bool is_fresh = threat.unseen_time < 0.3f;
     const bool on_target = bot_aims_at(marine, steer.aim, cone);
     if (weapon == FIST)
         steer.fire = distance < 78;
     else
         steer.fire = is_fresh && pulls_trigger(game, marine, distance, on_target);
-    if (!weak && waits_for_lens(machine)) steer.fire = false;
+    if (!weak && waits_for_weak_spot(machine)) steer.fire = false;
     if (weapon != SWARM && obelisk_shields(machine, ground(marine.pos))) steer.fire = false;
 }
 

@@ -121,11 +121,12 @@ float striking_reach(const Machine& machine) {
     return reach * machine_scale(machine);
 }
 
-// Bosses strike the hardest: they are fought from farther away.
+// Bosses strike the hardest: they are fought from farther away, but for giants, whose weak spot
+// has to be struck.
 float wanted_distance(const Player& marine, const Machine& machine) {
     const float distance = weapon_wanted_distance(marine);
     if (marine.gear.weapon == FIST) return distance;
-    const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;
+    const float berth = is_boss_kind(machine.kind) && !machine.giant ? 1.8f : 1;
     return std::max(distance * berth, striking_reach(machine) + 45);
 }
 
