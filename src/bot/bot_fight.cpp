@@ -121,9 +121,12 @@ float striking_reach(const Machine& machine) {
     return reach * machine_scale(machine);
 }
 
+// Bosses strike the hardest: they are fought from farther away.
 float wanted_distance(const Player& marine, const Machine& machine) {
     const float distance = weapon_wanted_distance(marine);
-    return marine.gear.weapon == FIST ? distance : std::max(distance, striking_reach(machine) + 45);
+    if (marine.gear.weapon == FIST) return distance;
+    const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;
+    return std::max(distance * berth, striking_reach(machine) + 45);
 }
 
 void strafe_timer_step(BotState& bot) {
