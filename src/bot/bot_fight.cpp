@@ -121,12 +121,12 @@ float striking_reach(const Machine& machine) {
     return reach * machine_scale(machine);
 }
 
-// Bosses strike the hardest: they are fought from farther away, but for giants, whose weak spot
-// has to be struck.
+// Bosses strike the hardest: they are fought from farther away, unless every shot has to meet a
+// small spot.
 float wanted_distance(const Player& marine, const Machine& machine) {
     const float distance = weapon_wanted_distance(marine);
     if (marine.gear.weapon == FIST) return distance;
-    const float berth = is_boss_kind(machine.kind) && !machine.giant ? 1.8f : 1;
+    const float berth = is_boss_kind(machine.kind) && !bot_saves_rounds(machine) ? 1.8f : 1;
     return std::max(distance * berth, striking_reach(machine) + 45);
 }
 
