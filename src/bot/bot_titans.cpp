@@ -37,24 +37,21 @@ bool is_in(TitanPhase phase, std::initializer_list<TitanPhase> phases) {
 
 std::optional<Duel> duel_with(const Game& game, const Player& marine, size_t index) {
     using enum TitanPhase;
-    const TitanFight& fight = game.titan;
-    const Titan& titan = fight.list[index];
-    const auto kind = size_t(titan.kind);
-    const Rig* rig = rig_find_loaded(game.rigs, TITAN_STATS[kind].model);
-    if (!rig || kind >= fight.rigs.size() || !fight.rigs[kind]) return {};
-    if (index >= fight.poses.size() || fight.poses[index].empty()) return {};
-    const TitanRig& form = *fight.rigs[kind];
+    const Titan& titan = game.titan.list[index];
+    const auto& poses = game.titan.poses;
+    const auto [form, rig] = titan_form(game, titan);
+    if (!rig || !form || index >= poses.size() || poses[index].empty()) return {};
     const bool is_threatened =
         titan.target == marine.id && is_in(titan.phase, {charge, fire, open, salvo});
     return Duel{.game = game,
                 .marine = marine,
                 .titan = titan,
                 .rig = *rig,
-                .form = form,
-                .pose = fight.poses[index],
+                .form = *form,
+                .pose = poses[index],
                 .at = ground(marine.pos),
                 .foe = ground(titan.pos),
-                .core = titan_core_point(titan, form, fight.poses[index]),
+                .core = titan_core_point(titan, *form, poses[index]),
                 .is_threatened = is_threatened};
 }
 

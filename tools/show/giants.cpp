@@ -23,6 +23,7 @@ struct GiantFight {
     Game game{};
     std::optional<size_t> titan{};
     MachineKind kind = MachineKind::none;
+    Vec3 middle{};
 };
 
 GiantFight giant_fight(std::string_view name) {
@@ -44,10 +45,14 @@ GiantFight giant_fight(std::string_view name) {
     return fight;
 }
 
-Vec3 giant_middle(const GiantFight& fight) {
+// Its last one when nothing is left of it.
+Vec3 giant_middle(GiantFight& fight) {
     const Game& game = fight.game;
-    if (fight.titan) return raised(game.titan.list[0].pos, 200);
-    return game.machines[0].body->spine.joints[1];
+    if (fight.titan)
+        fight.middle = raised(game.titan.list[0].pos, 200);
+    else if (!game.machines.empty())
+        fight.middle = game.machines[0].body->spine.joints[1];
+    return fight.middle;
 }
 
 // The marine stands there, cannot die and looks at the giant.
@@ -63,7 +68,7 @@ void marine_hold(GiantFight& fight, Vec2 place) {
 }
 
 // As far away as asked, where there is room.
-Vec2 marine_place(const GiantFight& fight, float distance) {
+Vec2 marine_place(GiantFight& fight, float distance) {
     const Level& level = fight.game.level;
     const Vec2 middle = ground(giant_middle(fight));
     for (int i = 0; i < 32; ++i) {

@@ -111,11 +111,13 @@ void boss_print(const BotRun& run) {
     const Player& marine = run.game.players[0];
     for (const Machine& boss : run.game.machines) {
         if (!is_boss_kind(boss.kind) || !boss.ever_awake) continue;
-        fmt::print("  {:5.0f} s  {} {} of {} at {} state {}  marine at {} {} + {}  {} {}{}\n",
-                   run.time, machine_display_name(boss), boss.health, boss.max_health,
-                   cell_text(ground(boss.pos)), int(boss.state), cell_text(ground(marine.pos)),
-                   marine.health, marine.armour, WEAPON_AMMO_TABLE[marine.gear.weapon].name,
-                   fmt::join(marine.gear.ammo, " "), run.keys.fire ? " fires" : "");
+        fmt::print(
+            "  {:5.0f} s  {} {} of {} at {} state {} broken {:b}  marine at {} {} + {}  {} {}{}\n",
+            run.time, machine_display_name(boss), boss.health, boss.max_health,
+            cell_text(ground(boss.pos)), int(boss.state), boss.parts.broken_zones,
+            cell_text(ground(marine.pos)), marine.health, marine.armour,
+            WEAPON_AMMO_TABLE[marine.gear.weapon].name, fmt::join(marine.gear.ammo, " "),
+            run.keys.fire ? " fires" : "");
     }
 }
 
