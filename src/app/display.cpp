@@ -42,6 +42,7 @@ void lost_card_replace(Display& display) {
     const auto reason = renderer_lost_reason(*display.renderer);
     if (!reason) return;
     ++display.lost_cards;
+    display.lost_reason = *reason;
     console_line(fmt::format("the graphics card failed ({}); renderer {} made anew", *reason,
                              display.lost_cards));
     renderer_close(display);
@@ -86,6 +87,7 @@ void display_draw(Display& display, const LookPanel& look, View& view, const Gam
         if (display.renderer) card_draw(display, look, view, game);
         if (!display.renderer) software_frame_render(view, game);
     }
+    display.drawn = instant_now();
     const PhaseClock clock(view.profiler, Phase::present);
     picture_show(display, view.canvas);
 }

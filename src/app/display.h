@@ -2,9 +2,11 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 
 #include "app/main_options.h"
 #include "app/screen.h"
+#include "base/instants.h"
 #include "gfx/view.h"
 #include "render/render.h"
 #include "render_scene/frame_fill.h"
@@ -20,6 +22,8 @@ struct Display {
     bool cpu = false;     // the player wants no card
     uint32_t rows = 270;  // of the card's picture, until the look tells another
     uint32_t lost_cards = 0;
+    std::string lost_reason{};  // of the last one
+    Instant drawn{};            // the last picture was ready to be shown
 };
 
 Display display_open(const LaunchOptions& options);

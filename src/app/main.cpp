@@ -1,6 +1,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/main_bench.h"
 #include "app/main_check.h"
 #include "app/main_options.h"
 #include "app/main_server.h"
@@ -21,6 +22,9 @@ int main(int count, char** arguments) {
         program_end(0);
     }
     memory_take_large_pages();
-    window_run(options);
+    if (options.bench_secs)
+        bench_run(options);
+    else
+        window_run(options);
     program_end(0);
 }

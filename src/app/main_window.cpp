@@ -1,11 +1,14 @@
 #include "app/main_window.h"
 
+#include <fmt/format.h>
+
 #include <filesystem>
 #include <optional>
 
 #include "app/display.h"
 #include "app/main_files.h"
 #include "app/play.h"
+#include "app/reports.h"
 #include "audio/device.h"
 #include "gfx/gfx_between.h"
 #include "platform/files.h"
@@ -34,10 +37,14 @@ void fullscreen_switch(App& app, Display& display) {
 }
 
 // False when the game is over.
-bool frame_run(App& app, Display& display) {
+bool frame_run(App& app, Display& display, Reports& reports) {
     const FrameInput input = screen_input(display.screen);
     app.has_card = display.renderer.has_value();
-    const FrameOutput out = frame_step(app, input, instant_now());
+    const double seconds = std::min(seconds_between(app.last_frame, instant_now()), 0.25);
+    pulse_watch_game(reports.watch, reports.reporter, app.game, seconds);
+    const Instant begun = instant_now();
+    const FrameOutput out = frame_step(app, input, begun);
+    const Instant stepped = instant_now();
     files_save(out);
     if (out.quit) return false;
     if (out.toggle_fullscreen) fullscreen_switch(app, display);
@@ -46,6 +53,12 @@ bool frame_run(App& app, Display& display) {
     game_shown_between(app.game, app.view.tick_blend, [&](const Game& shown) {
         display_draw(display, app.look, app.view, shown);
     });
+    const Instant ended = instant_now();
+    reports_follow_card(reports, app, display,
+                        {.frame = seconds * 1000,
+                         .game = seconds_between(begun, stepped) * 1000,
+                         .picture = seconds_between(stepped, display.drawn) * 1000,
+                         .window = seconds_between(display.drawn, ended) * 1000});
     if (out.title) window_set_title(*display.screen.window, *out.title);
     profiler_end_frame(app.view.profiler, app.last_frame, instant_now());
     return window_input(*display.screen.window).open;
@@ -66,7 +79,10 @@ void window_run(const LaunchOptions& options) {
     App app = app_new(options, saved_files_read());
     app.look = look_state_load(look_path(options), options.pixel_rows);
     if (!options.mute && !audio_start()) console_line("no audio device; running silent");
-    while (frame_run(app, display)) {
+    Reports reports;
+    reports_begin(reports, options, app, display);
+    while (frame_run(app, display, reports)) {
     }
     app_shutdown(app);
+    reports_end(reports);
 }

@@ -166,7 +166,7 @@ void app_new_run(App& app, uint32_t progress, bool join_others) {
 
 void demo_restart(App& app) {
     const uint32_t random = effect_bits(app.demo_random);
-    const uint32_t sector = (random >> 8) % CYCLE_SECTORS;
+    const uint32_t sector = app.demo_sector.value_or((random >> 8) % CYCLE_SECTORS);
     game_begin(app, game_new(0));
     if (sector != 0) sector_enter(app.game, level_build(sector), false);
     for (const size_t weapon : {NAILGUN, ROCKET_LAUNCHER, LIGHTNING, RAILGUN}) {

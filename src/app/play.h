@@ -71,6 +71,7 @@ struct App {
     bool title = false;                  // the run began with the title: there is a menu
     bool arena = false;                  // the proving ground
     std::optional<BotState> demo_bot{};  // plays behind the title until somebody starts a run
+    std::optional<uint32_t> demo_sector{};  // else any
     float demo_clock = 0;
     uint32_t demo_random = 0;
 

@@ -208,6 +208,9 @@ void ticks_play(App& app, LocalInput input, uint32_t ticks) {
 void sends_step(App& app, Instant now) {
     const PhaseClock clock(app.view.profiler, Phase::sends);
     net_send_step(app.net, app.game, app.last_input, now);
+    app.view.voice.mic_state = uint8_t(app.net.talk.mic);
+    app.view.voice.talkers = talkers_now(app.net.talk, app.game.local_id, now);
+    app.view.voice.mutes = VOICE_SETTINGS.read().mutes;
 }
 
 void zoom_change(App& app, int change, FrameOutput& out) {

@@ -6,6 +6,8 @@
 #include <memory>
 #include <thread>
 
+#include "audio/voice_chat.h"
+#include "base/numbers.h"
 #include "platform/sound.h"
 #include "platform/system.h"
 
@@ -31,7 +33,16 @@ struct Queue {
     SoundHandle output{};
     uint32_t buffers = FEWEST_BUFFERS;
     uint32_t run_dry = 0;  // passes
+    AudioSettings settings{};
 };
+
+// Music gives way to whoever speaks.
+AudioSettings settings_now(Queue& queue) {
+    AUDIO_SETTINGS.read_if_free(queue.settings);
+    AudioSettings now = queue.settings;
+    now.music *= 1 - 0.6f * clamp((1 - VOICE_DUCK) * 2, 0, 1);
+    return now;
+}
 
 size_t chunks_waiting(const Queue& queue) {
     return (sound_waiting(*queue.output) + SOUND_CHUNK - 1) / SOUND_CHUNK;
@@ -52,9 +63,10 @@ void queue_fill(Queue& queue, Mixer& mixer, HeardNow& heard) {
         queue.buffers = std::min(queue.buffers + 1, MOST_BUFFERS);
     for (size_t i = waiting; i < queue.buffers; ++i) {
         Chunk chunk;
-        AUDIO_SETTINGS.read_if_free(mixer.settings);
+        mixer.settings = settings_now(queue);
         shared_take(heard);
         mixer_render_chunk(mixer, heard, chunk);
+        voice_chat_mix(chunk);
         if (!sound_write(*queue.output, chunk)) return;  // again in the next pass
         ++AUDIO_CHUNKS;
     }

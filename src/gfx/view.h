@@ -201,7 +201,6 @@ struct VoiceChatState {
     uint8_t mic_state = 0;  // 0 idle, 1 opening, 2 sending
     std::vector<uint8_t> talkers{};
     std::string status{};
-    bool nobody_shown = false;
 };
 
 using StageTime = std::pair<std::string_view, double>;  // ms

@@ -21,6 +21,7 @@
 #include "hud/menu_page.h"
 #include "hud/profiler_panel.h"
 #include "hud/sector_card.h"
+#include "hud/voice_panel.h"
 #include "levels/levels_texts.h"
 
 namespace {
@@ -49,6 +50,7 @@ void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine
                                         game.clock);
     draw_maps(page, view, game);
     if (game.players.size() > 1) hud_draw_squad_panel(page, game.players, game.local_index);
+    hud_draw_voice_panel(page, view.voice, game);
     if (const auto& bar = game.hud.boss_bar)
         hud_draw_boss_bar(page, bar->name, bar->target, bar->shown, std::min(2 * bar->hold, 1.0f));
 }

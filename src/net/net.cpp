@@ -86,18 +86,6 @@ void client_tick(Net& net, NetClient& client, Game& game, Instant now, float sec
 
 // --- Everybody ---
 
-void session_follow(Net&, Game&, Instant, float) {
-    // not written yet
-}
-
-void voices_hear(Net&, Instant) {
-    // not written yet
-}
-
-void talk_step(Net&, Game&, Instant) {
-    // not written yet
-}
-
 std::vector<RosterEntry> roster_now(const Net& net) {
     if (const NetHost* host = net_host(net)) return host_roster(*host);
     if (const NetClient* client = net_client(net)) return client->roster;
@@ -140,11 +128,11 @@ std::string net_build_label() {
 void net_tick(Net& net, Game& game, Instant now, float seconds) {
     if (NetHost* host = net_host(net)) host_tick(net, *host, game, now, seconds);
     if (NetClient* client = net_client(net)) client_tick(net, *client, game, now, seconds);
-    session_follow(net, game, now, seconds);
+    net.quiet |= session_tick(net, game, now, seconds);
     const NetClient* client = net_client(net);
     game.predict.seat_confirmed = client ? client->welcomed : !net_is_guest(net);
     if (!net_host(net)) net.departed.clear();
-    voices_hear(net, now);
+    voices_hear(net, game.local_id, now);
     roster_show(net, game);
 }
 

@@ -13,6 +13,7 @@
 #include "game/snapshot.h"
 #include "net/net_fog.h"
 #include "net/peers.h"
+#include "net/talk.h"
 #include "online/session.h"
 
 // Playing together: one machine hosts the game, the others send it their controls and get back what
@@ -20,12 +21,6 @@
 
 struct Solo {};
 struct Between {};  // the host is gone and no other has taken over yet
-
-// The key to talk, and what follows from it.
-struct TalkState {
-    bool held = false;
-    uint64_t sent = 0;  // packets
-};
 
 // When all marines' scores were last sent.
 struct ScoreSync {
@@ -63,7 +58,6 @@ struct Net {
     std::optional<Snapshot> last_snapshot{};  // of a host that may get lost
     SnapshotMade last_made{};
     RareNews news{};
-    uint64_t packets_decoded = 0;  // of voice
     TalkState talk{};
 };
 

@@ -94,5 +94,5 @@ std::string net_status_line(const Net& net, const Game& game) {
         game.level.index, machines_text(game), own_marine_text(game), game.players.size(), names,
         round_trip_text(net), net.session ? session_state_name(net.session->state) : "off",
         scores_text(game.stats), prediction_text(net, game.predict), arriving, net.talk.sent,
-        net.packets_decoded);
+        net.talk.decoded);
 }

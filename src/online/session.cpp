@@ -1,9 +1,73 @@
 #include "online/session.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
 #include <array>
 
-#include "net/net.h"
+#include "game/game_messages.h"
+#include "levels/levels_texts.h"
 #include "net/net_client.h"
+#include "online/session_steps.h"
+#include "platform/system.h"
+
+namespace {
+
+constexpr double RETRY_TIME = 30;  // seconds
+
+void look_fail(SessionWork& work, const LobbyError& error) {
+    Session& session = work.session;
+    if (!session.told_unreachable)
+        console_line(fmt::format(
+            "online: lobby out of reach ({}); playing solo, asking again every 30 s",
+            lobby_error_text(error)));
+    session.told_unreachable = true;
+    session.state = SessionState::out_of_reach;
+    session.retry_at = instant_after(work.now, RETRY_TIME);
+}
+
+void look_take(SessionWork& work, const Listed& answer) {
+    Session& session = work.session;
+    if (session.state != SessionState::looking) return;
+    if (!answer.result) return look_fail(work, answer.result.error());
+    const auto& list = *answer.result;
+    console_line(fmt::format("online: lobby answered in {:.2f} s: {} game(s)", answer.seconds,
+                             list.size()));
+    const auto best = best_game_to_join(list, chooser_of(session));
+    if (best && session.join_others) return join_start(work, *best);
+    if (count_other_versions(list, session.build) > 0)
+        game_set_hud_text(work.game, "OTHERS PLAY ANOTHER VERSION - UPDATE TO JOIN THEM", 4);
+    register_start(work);
+}
+
+void listed_take(SessionWork& work, const Listed& answer) {
+    work.session.lists = false;
+    if (answer.purpose == ListPurpose::look) return look_take(work, answer);
+    if (!answer.result) return;
+    if (answer.purpose == ListPurpose::alone)
+        alone_list_take(work, *answer.result);
+    else
+        rejoin_list_take(work, *answer.result);
+}
+
+void message_take(SessionWork& work, const LobbyMessage& message) {
+    if (const auto* listed = std::get_if<Listed>(&message)) listed_take(work, *listed);
+    if (const auto* registered = std::get_if<Registered>(&message))
+        registered_take(work, *registered);
+    if (const auto* beaten = std::get_if<Beaten>(&message)) beaten_take(work, *beaten);
+    if (const auto* joined = std::get_if<Joined>(&message)) joined_take(work, *joined);
+}
+
+void retry_step(SessionWork& work) {
+    Session& session = work.session;
+    if (session.state != SessionState::out_of_reach || work.now < session.retry_at ||
+        session.lists)
+        return;
+    session.state = SessionState::looking;
+    list_start(session, ListPurpose::look);
+}
+
+}  // namespace
 
 std::string_view session_state_name(SessionState state) {
     constexpr auto NAMES =
@@ -12,15 +76,58 @@ std::string_view session_state_name(SessionState state) {
     return NAMES[size_t(state)];
 }
 
-Session online_session_new(const std::vector<std::string>&, std::string_view name,
+Chooser chooser_of(const Session& session) {
+    return {session.build, session.skipped};
+}
+
+void list_start(Session& session, ListPurpose purpose) {
+    session.lists = true;
+    lobby_list(session.lobby, purpose);
+}
+
+GameSummary summary_of(const SessionWork& work, size_t players) {
+    constexpr auto PHASES = std::to_array<std::string_view>({"playing", "down", "won"});
+    constexpr size_t LONGEST_MAP = 24;
+    const uint32_t index = work.game.level.index;
+    const std::string map =
+        fmt::format("{} {}", index, level_name_by_index(index).value_or("UNKNOWN SECTOR"));
+    return {.name = work.session.name,
+            .version = work.session.build,
+            .map = map.substr(0, LONGEST_MAP),
+            .phase = std::string(PHASES[size_t(work.game.end_state)]),
+            .after = work.session.previous_game,
+            .seat = work.session.previous_seat,
+            .players = players};
+}
+
+Session online_session_new(const std::vector<std::string>& lobbies, std::string_view name,
                            std::string_view build, bool join_others) {
-    return {.state = SessionState::offline,
-            .name = std::string(name),
-            .build = std::string(build),
-            .join_others = join_others};
+    Session session{.name = std::string(name),
+                    .build = std::string(build),
+                    .join_others = join_others,
+                    .lobby = lobby_open(lobbies),
+                    .started = instant_now()};
+    list_start(session, ListPurpose::look);
+    return session;
+}
+
+bool session_tick(Net& net, Game& game, Instant now, float seconds) {
+    if (!net.session) return false;
+    SessionWork work{net, *net.session, game, now, seconds};
+    for (const LobbyMessage& message : lobby_take(*work.session.lobby)) message_take(work, message);
+    retry_step(work);
+    hosting_step(work);
+    const bool has_arrived = joining_step(work);
+    const bool goes_on = rejoining_step(work);
+    return host_watch(work) || goes_on || has_arrived;
 }
 
 void session_leave(Net& net) {
     if (NetHost* host = net_host(net)) host_broadcast_end(*host);
     if (NetClient* client = net_client(net)) client_leave(*client);
+    if (!net.session) return;
+    Session& session = *net.session;
+    if (session.target && session.target->client) client_leave(*session.target->client);
+    if (const auto open = std::exchange(session.open, {}))
+        lobby_delete_and_wait(session.lobby, open->registration);
 }

@@ -24,13 +24,6 @@ void alsa_silence() {
     if (set_handler) set_handler(alsa_stay_quiet);
 }
 
-// The library's part for sound is started once and kept.
-bool sound_system_start() {
-    alsa_silence();
-    static const bool started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-    return started;
-}
-
 // 0 when there is none.
 SDL_AudioDeviceID device_open() {
     SDL_AudioSpec wanted{};
@@ -56,6 +49,13 @@ void device_replace(SoundOutput& output) {
 }
 
 }  // namespace
+
+// The library's part for sound is started once and kept.
+bool sound_system_start() {
+    alsa_silence();
+    static const bool started = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    return started;
+}
 
 void SoundClose::operator()(SoundOutput* output) const {
     device_close(output->device);

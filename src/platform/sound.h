@@ -15,6 +15,9 @@ struct SoundFrame {
     int16_t right = 0;
 };
 
+// Readies the system's sound, for loudspeakers and microphones. False when there is none.
+bool sound_system_start();
+
 struct SoundOutput;
 struct SoundClose {
     void operator()(SoundOutput* output) const;  // at once silent

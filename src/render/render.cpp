@@ -132,6 +132,23 @@ void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height) 
                                            width, height, rows_drawn(renderer));
 }
 
+void renderer_finish(const Renderer& renderer, double limit) {
+    static std::atomic<bool> done;  // outlives this call: the answer may come after the limit
+    done = false;
+    const auto answer = [](gpu::QueueWorkDoneStatus, gpu::Text, void*, void*) { done = true; };
+    gpu::queue_on_submitted_work_done(renderer.card.queue, {.callback = answer});
+    gpu_wait(renderer.card.instance, done, limit);
+}
+
+void renderer_set_vertical_sync(Renderer& renderer, bool on) {
+    if (!renderer.card.surface) return;
+    const auto& offered = renderer.card.present_modes;
+    const bool is_free = std::ranges::count(offered, gpu::PresentMode::immediate) > 0;
+    renderer.surface_settings.present_mode =
+        on || !is_free ? present_mode(renderer.card) : gpu::PresentMode::immediate;
+    gpu::surface_configure(renderer.card.surface, renderer.surface_settings);
+}
+
 std::optional<std::string> renderer_lost_reason(const Renderer& renderer) {
     return render_device_lost_reason(renderer.card);
 }

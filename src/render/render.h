@@ -105,6 +105,12 @@ FrameShape renderer_begin_frame(Renderer& renderer, const LookValues& settings);
 // Draws the frame and shows it. Does nothing once the card is lost.
 void renderer_draw_frame(Renderer& renderer, Frame& frame);
 
+// Waits until the card has drawn what was sent, so many seconds at most.
+void renderer_finish(const Renderer& renderer, double limit);
+
+// Whether pictures wait for the screen. Without a window nothing happens.
+void renderer_set_vertical_sync(Renderer& renderer, bool on);
+
 // Why the card cannot be used any more; the renderer then has to be made anew.
 std::optional<std::string> renderer_lost_reason(const Renderer& renderer);
 

@@ -76,9 +76,26 @@ std::expected<void, std::string> adapter_find(RenderDevice& card, const GameWind
     return {};
 }
 
+std::string_view kind_name(gpu::AdapterType kind) {
+    switch (kind) {
+        case gpu::AdapterType::discrete_gpu:
+            return "DiscreteGpu";
+        case gpu::AdapterType::integrated_gpu:
+            return "IntegratedGpu";
+        case gpu::AdapterType::cpu:
+            return "Cpu";
+        default:
+            return "Other";
+    }
+}
+
 void adapter_describe(RenderDevice& card) {
     gpu::AdapterInfo info;
     gpu::adapter_get_info(card.adapter, info);
+    card.names = {.card = std::string(info.device.view()),
+                  .kind = std::string(kind_name(info.adapter_type)),
+                  .driver = std::string(info.vendor.view()),
+                  .driver_details = std::string(info.description.view())};
     card.description = fmt::format("{} (Vulkan)", info.device.view());
     card.software = info.adapter_type == gpu::AdapterType::cpu;
     // On cards of this maker reading the times costs more than it tells.

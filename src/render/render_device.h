@@ -15,6 +15,14 @@ struct DeviceLostSlot {
     std::optional<std::string> text;
 };
 
+// What the card calls itself, for reports.
+struct CardNames {
+    std::string card{};
+    std::string kind{};  // "DiscreteGpu"
+    std::string driver{};
+    std::string driver_details{};
+};
+
 // The graphics card, opened for drawing.
 struct RenderDevice {
     std::unique_ptr<DeviceLostSlot> lost{};  // dropped last: the others may still report
@@ -23,6 +31,7 @@ struct RenderDevice {
     gpu::Held<gpu::Device> device{};
     gpu::Held<gpu::Queue> queue{};
     gpu::Held<gpu::Surface> surface{};  // of the window, if there is one; gone before its device
+    CardNames names{};
     std::string description{};          // "GeForce 9 (Vulkan)"
     bool software = false;              // a processor draws for want of a card
     bool stamps = false;                // passes can be timed

@@ -3,8 +3,8 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/snakes.h"
+#include "gfx/gfx_snakes.h"
 #include "levels/world.h"
-#include "render_scene/snakes.h"
 #include "render_scene/sprites_build.h"
 
 // What shines on coils and serpents, and the marks that serpents leave on the floor.

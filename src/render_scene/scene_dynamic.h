@@ -151,9 +151,6 @@ enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan, load, span };
 void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,
                       float floor);
 
-// Large machines tremble before they collapse.
-Vec3 machine_death_shake(const Machine& machine);
-
 // The burning eyes of the living, and the flash of a hit.
 void machine_inst_colour(Inst& inst, const Machine& machine);
 

@@ -7,6 +7,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/zones.h"
+#include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
@@ -172,15 +173,6 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
 }
 
 }  // namespace
-
-Vec3 machine_death_shake(const Machine& machine) {
-    const float t = machine.death_time;
-    if (machine.alive || t >= dying_time(machine.kind)) return {};
-    const float strength = (0.6f + 2.4f * std::min(t / dying_time(machine.kind), 1.0f)) *
-                           machine_scale(machine) * stats_of(machine.kind).radius / 30;
-    return Vec3{std::sin(71 * t), 0.5f * std::abs(std::sin(53 * t)), std::sin(89 * t + 1.3f)} *
-           strength;
-}
 
 void machine_inst_colour(Inst& inst, const Machine& machine) {
     if (!machine.alive) return;

@@ -1,35 +1,13 @@
 #include <algorithm>
 
 #include "base/hashes.h"
-#include "base/numbers.h"
 #include "enemies/kinds.h"
 #include "enemies/snakes.h"
-#include "levels/world.h"
+#include "gfx/gfx_snakes.h"
 #include "render_scene/scene_dynamic.h"
-#include "render_scene/snakes.h"
 #include "rigs/snake.h"
 
 namespace {
-
-constexpr float PIECES_SEEN = 4.8f;  // seconds, then they have sunk into the floor
-
-bool is_drawn(const Machine& machine) {
-    return machine.body && machine.body->spine.pieces_time <= PIECES_SEEN &&
-           (machine.alive || machine.death_time <= wreck_time(machine.kind));
-}
-
-// A broken vent has lost its core, a head that was hit its plate.
-std::vector<size_t> parts_lost(const Machine& machine, size_t segment, const Rig& link) {
-    std::vector<size_t> lost;
-    for (size_t vent = 0; vent < SERPENT_VENTS; ++vent)
-        if (segment == vent_segment(vent) && machine.parts.broken_zones >> vent & 1)
-            for (const std::string_view name : {"core", "heart"})
-                if (const auto part = rig_part(link, name)) lost.push_back(*part);
-    if (segment == 0 && machine.kind == MachineKind::coil && (machine.parts.plates_lost & 1) &&
-        !link.plates.empty())
-        lost.push_back(link.plates[0]);
-    return lost;
-}
 
 std::vector<Bone> link_bones(const Machine& machine, size_t segment, const Rig& link,
                              const SegmentFrame& frame) {
@@ -39,7 +17,7 @@ std::vector<Bone> link_bones(const Machine& machine, size_t segment, const Rig& 
     std::vector<Bone> bones;
     for (const PartMatrix& part : rig_pose_evaluate(link, layers, {}))
         bones.push_back(bone_of(place * part));
-    for (const size_t part : parts_lost(machine, segment, link))
+    for (const size_t part : link_parts_lost(machine, segment, link))
         bones[part] = bone_collapse_at_point(bones[part], link.parts[part].pivot);
     return bones;
 }
@@ -60,28 +38,9 @@ void link_draw(ScenePass& pass, const Machine& machine, size_t segment, size_t r
 
 }  // namespace
 
-bool serpent_segment_shown(const Game& game, const ChainBody& body, size_t segment) {
-    if (!body.spine.pieces.empty()) return true;
-    const Vec3 a = body.spine.joints[segment], b = body.spine.joints[segment + 1];
-    const float floor =
-        std::max(level_floor_at(game.level, ground(a)), level_floor_at(game.level, ground(b)));
-    const float margin = 1.1f * segment_radius(body.kind, body.segment_kinds[segment]);
-    return floor < std::max(a.y, b.y) + margin;
-}
-
-std::vector<SegmentFrame> serpent_segment_points_shaken(const Game& game, const Machine& machine,
-                                                        float tick_blend) {
-    if (!machine.body) return {};
-    std::vector<SegmentFrame> frames =
-        spine_segment_frames(machine.body->spine, game.is_predicted ? 1 : tick_blend);
-    const Vec3 shake = machine_death_shake(machine);
-    for (SegmentFrame& frame : frames) frame.pos += shake;
-    return frames;
-}
-
 void scene_snakes(ScenePass& pass) {
     for (const Machine& machine : pass.game.machines) {
-        if (!is_drawn(machine)) continue;
+        if (!chain_is_seen(machine)) continue;
         const auto names = body_segment_part_names(machine.body->rank, machine.kind);
         const auto head = rig_index_by_name(pass.rigs, names[0]);
         const auto frames = serpent_segment_points_shaken(pass.game, machine, pass.view.tick_blend);

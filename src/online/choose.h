@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "online/lobby.h"
+
+// Which of the listed games a marine goes to.
+
+// What the marine brings: its version, and the games that it will not try again.
+struct Chooser {
+    std::string version{};
+    std::vector<std::string> skipped{};
+};
+
+// The fullest that still has room, and of these the newest.
+std::optional<LobbyEntry> best_game_to_join(std::span<const LobbyEntry> list,
+                                            const Chooser& chooser);
+
+// The game that goes on with another one, held by a seat up to `highest_seat`: the lowest seat
+// first.
+std::optional<LobbyEntry> lobby_find_successor(std::span<const LobbyEntry> list,
+                                               std::string_view continued, uint8_t highest_seat,
+                                               const Chooser& chooser);
+
+// For a host who plays alone: an older game than its own.
+std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list,
+                                                std::string_view own, const Chooser& chooser);
+
+// Open games that only another version of the program can join.
+size_t count_other_versions(std::span<const LobbyEntry> list, std::string_view version);

@@ -1,0 +1,131 @@
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+
+#include "base/lists.h"
+#include "game/game_messages.h"
+#include "online/session_steps.h"
+#include "platform/system.h"
+
+// The host has gone. Each of its guests works out for itself who goes on with the game: the lowest
+// seat that is left. The others wait until they find that game in the lobby.
+
+namespace {
+
+constexpr double LONGEST_SILENCE = 8;   // seconds
+constexpr double CANDIDATE_LIMIT = 12;  // to open the game
+constexpr double LIST_PAUSE = 1;
+
+std::string name_of(const LostHost& lost, uint8_t seat) {
+    const auto marine = std::ranges::find(lost.marines, seat, &RosterEntry::id);
+    return marine == lost.marines.end() ? fmt::format("MARINE {}", seat) : marine->name;
+}
+
+// The own seat when nobody else is left.
+uint8_t candidate_choose(const LostHost& lost, uint8_t own_seat) {
+    std::optional<uint8_t> lowest;
+    for (const RosterEntry& marine : lost.marines)
+        if (marine.id != lost.seat && !list_has(lost.failed, marine.id) &&
+            (!lowest || marine.id < *lowest))
+            lowest = marine.id;
+    return lowest.value_or(own_seat);
+}
+
+// Those of the last snapshot, by the names that the host has told.
+std::vector<RosterEntry> marines_left(const SessionWork& work, const NetClient& client) {
+    std::vector<RosterEntry> marines;
+    const auto add = [&](uint8_t seat) {
+        if (std::ranges::count(marines, seat, &RosterEntry::id) > 0) return;
+        const auto known = std::ranges::find(client.roster, seat, &RosterEntry::id);
+        std::string name = known == client.roster.end() ? fmt::format("MARINE {}", seat)
+                                                        : known->name;
+        if (seat == work.game.local_id) name = work.session.name;
+        marines.push_back({seat, std::move(name)});
+    };
+    if (const auto& snapshot = work.net.last_snapshot) {
+        for (const SnapMarine& marine : snapshot->marines) add(marine.id);
+    } else {
+        for (const RosterEntry& marine : client.roster) add(marine.id);
+    }
+    add(work.game.local_id);
+    return marines;
+}
+
+void candidate_tell(SessionWork& work) {
+    const std::string name = name_of(*work.session.lost, work.session.lost->candidate);
+    game_set_hud_text(work.game, fmt::format("HOST LEFT - {} IS THE HOST NOW", name), 5);
+    work.game.hud.banner = {"HOST LEFT", fmt::format("{} IS THE HOST NOW", name), 4};
+}
+
+void host_lose(SessionWork& work, const NetClient& client, bool has_left) {
+    Session& session = work.session;
+    console_line(fmt::format("online: host {} {} {:.2f} s after the start", session.current.name,
+                             has_left ? "left" : "stopped answering",
+                             seconds_between(session.started, work.now)));
+    session.skipped.push_back(session.current.id);
+    LostHost lost{.game = session.current.id,
+                  .name = session.current.name,
+                  .marines = marines_left(work, client),
+                  .candidate_since = work.now,
+                  .next_list = work.now};
+    lost.seat = work.net.last_snapshot   ? work.net.last_snapshot->host_seat
+                : !client.roster.empty() ? client.roster.front().id
+                                         : 0;
+    lost.candidate = candidate_choose(lost, work.game.local_id);
+    session.current = {};
+    session.lost = std::move(lost);
+    work.net.role = Between{};  // closes the way to the host
+    console_line(fmt::format("online: {} takes the game over (the old host's id {})",
+                             name_of(*session.lost, session.lost->candidate), session.lost->seat));
+    if (session.lost->candidate == work.game.local_id) return host_take_over(work);
+    session.state = SessionState::rejoining;
+    candidate_tell(work);
+}
+
+}  // namespace
+
+bool host_watch(SessionWork& work) {
+    const NetClient* client = net_client(work.net);
+    if (!client || work.session.state != SessionState::client) return false;
+    const bool is_silent = seconds_between(client->heard_at, work.now) >= LONGEST_SILENCE ||
+                           (client->host_gone && !client->welcomed);
+    if (!client->ended && !is_silent) return false;
+    host_lose(work, *client, client->ended);
+    return true;
+}
+
+bool rejoining_step(SessionWork& work) {
+    Session& session = work.session;
+    if (session.state != SessionState::rejoining || !session.lost) return false;
+    LostHost& lost = *session.lost;
+    if (seconds_between(lost.candidate_since, work.now) > CANDIDATE_LIMIT) {
+        const std::string before = name_of(lost, lost.candidate);
+        lost.failed.push_back(lost.candidate);
+        lost.candidate = candidate_choose(lost, work.game.local_id);
+        lost.candidate_since = work.now;
+        console_line(fmt::format("online: {} did not open the game in time; next: {}", before,
+                                 name_of(lost, lost.candidate)));
+        if (lost.candidate == work.game.local_id) {
+            host_take_over(work);
+            return true;
+        }
+        candidate_tell(work);
+    }
+    if (!session.lists && !session.target && work.now >= lost.next_list) {
+        lost.next_list = instant_after(work.now, LIST_PAUSE);
+        list_start(session, ListPurpose::rejoin);
+    }
+    return false;
+}
+
+void rejoin_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
+    Session& session = work.session;
+    if (!session.lost || session.state != SessionState::rejoining || session.target) return;
+    const LostHost& lost = *session.lost;
+    const auto game = lobby_find_successor(list, lost.game, lost.candidate, chooser_of(session));
+    if (!game) return;
+    console_line(fmt::format("online: {} has the game of {} now ({}): joining", game->name,
+                             lost.name, game->id));
+    join_start(work, *game);
+}

@@ -1,0 +1,225 @@
+#include "platform/websocket.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <boost/asio/connect.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/ssl/context.hpp>
+#include <boost/asio/ssl/host_name_verification.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/core/tcp_stream.hpp>
+#include <boost/beast/ssl.hpp>
+#include <boost/beast/websocket.hpp>
+#include <chrono>
+#include <cstdlib>
+#include <deque>
+#include <optional>
+
+#include "base/text.h"
+
+namespace {
+
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+using asio::ip::tcp;
+using boost::system::error_code;
+using TlsStream = beast::ssl_stream<beast::tcp_stream>;
+
+constexpr auto STEP_LIMIT = std::chrono::seconds(4);
+constexpr auto CLOSE_LIMIT = std::chrono::milliseconds(300);
+constexpr size_t LONGEST_MESSAGE = 1 << 20;
+
+struct Url {
+    bool tls = false;
+    std::string host{};
+    std::string port{};
+    std::string target = "/";
+};
+
+std::expected<Url, std::string> url_read(std::string_view text) {
+    const auto is_odd = [](char c) { return uint8_t(c) <= ' ' || c == 0x7F; };
+    if (std::ranges::any_of(text, is_odd)) return std::unexpected("a blank in the url");
+    Url url;
+    if (text.starts_with("wss://"))
+        url.tls = true;
+    else if (!text.starts_with("ws://"))
+        return std::unexpected("the url has another scheme");
+    text.remove_prefix(url.tls ? 6 : 5);
+    const size_t end = std::min(text.find_first_of("/?"), text.size());
+    std::string_view place = text.substr(0, end);
+    if (end < text.size()) url.target = text.substr(end);
+    if (url.target.front() == '?') url.target.insert(0, "/");
+
+    const size_t bracket = place.rfind(']');
+    const size_t colon = place.find(':', bracket == place.npos ? 0 : bracket);
+    url.port = colon == place.npos ? (url.tls ? "443" : "80") : place.substr(colon + 1);
+    place = place.substr(0, colon);
+    if (place.starts_with('[') && place.ends_with(']')) place = place.substr(1, place.size() - 2);
+    url.host = place;
+    if (url.host.empty()) return std::unexpected("no host in the url");
+    return url;
+}
+
+// Runs one step of opening a connection, for a while.
+template <class Start>
+error_code step_run(asio::io_context& context, Start start) {
+    std::optional<error_code> done;
+    start([&](error_code error, auto&&...) { done = error; });
+    context.restart();
+    context.run_for(STEP_LIMIT);
+    if (done) return *done;
+    return asio::error::timed_out;
+}
+
+template <class Stream>
+class Connection : public WebSocket {
+public:
+    template <class... Arguments>
+    explicit Connection(std::unique_ptr<asio::io_context> io, Arguments&&... arguments)
+        : context(std::move(io)), socket(std::forward<Arguments>(arguments)...) {
+        socket.read_message_max(LONGEST_MESSAGE);
+        socket.auto_fragment(false);
+        socket.binary(true);
+    }
+
+    error_code shake_hands(const Url& url) {
+        const error_code error = step_run(*context, [&](auto done) {
+            socket.async_handshake(url.host + ":" + url.port, url.target, done);
+        });
+        if (error) return error;
+        beast::get_lowest_layer(socket).expires_never();
+        context->restart();
+        read_begin();
+        return {};
+    }
+
+    std::expected<bool, std::string> read(std::vector<uint8_t>& message) override {
+        context->poll();
+        if (arrived.empty()) {
+            if (!fault.empty()) return std::unexpected(fault);
+            return false;
+        }
+        message = std::move(arrived.front());
+        arrived.pop_front();
+        return true;
+    }
+
+    std::expected<bool, std::string> write(std::span<const uint8_t> message) override {
+        const auto ready = flush();
+        if (!ready || !*ready) return ready;
+        leaving.assign(message.begin(), message.end());
+        is_writing = true;
+        socket.async_write(asio::buffer(leaving), [this](error_code error, size_t) {
+            is_writing = false;
+            if (error) fault_take(error);
+        });
+        return flush();
+    }
+
+    std::expected<bool, std::string> flush() override {
+        context->poll();
+        if (!fault.empty()) return std::unexpected(fault);
+        return !is_writing;
+    }
+
+    void close() override {
+        const auto end = std::chrono::steady_clock::now() + CLOSE_LIMIT;
+        while (is_writing && fault.empty() && std::chrono::steady_clock::now() < end)
+            context->run_one_until(end);
+        if (is_writing || !fault.empty()) return;
+        socket.async_close(beast::websocket::close_code::none, [](error_code) {});
+        context->poll();  // the answer is not waited for
+    }
+
+private:
+    void fault_take(error_code error) {
+        if (fault.empty())
+            fault = error == beast::websocket::error::closed ? "closed by the other side"
+                                                             : error.message();
+    }
+
+    void read_begin() {
+        socket.async_read(incoming, [this](error_code error, size_t) {
+            if (error) return fault_take(error);
+            const auto bytes = incoming.cdata();
+            const auto* first = static_cast<const uint8_t*>(bytes.data());
+            arrived.emplace_back(first, first + (socket.got_binary() ? bytes.size() : 0));
+            incoming.consume(incoming.size());
+            read_begin();
+        });
+    }
+
+    std::unique_ptr<asio::io_context> context;
+    beast::websocket::stream<Stream, false> socket;
+    beast::flat_buffer incoming{};
+    std::deque<std::vector<uint8_t>> arrived{};
+    std::vector<uint8_t> leaving{};
+    bool is_writing = false;
+    std::string fault{};
+};
+
+asio::ssl::context& authorities() {
+    static asio::ssl::context context = [] {
+        asio::ssl::context made(asio::ssl::context::tls_client);
+        error_code ignored;
+        if (const char* file = std::getenv("SSL_CERT_FILE"))
+            made.load_verify_file(file, ignored);
+        else
+            made.set_default_verify_paths(ignored);
+        made.set_verify_mode(asio::ssl::verify_peer);
+        return made;
+    }();
+    return context;
+}
+
+using Opened = std::expected<std::unique_ptr<WebSocket>, std::string>;
+
+template <class Stream>
+Opened hands_shaken(std::unique_ptr<Connection<Stream>> connection, const Url& url) {
+    if (const error_code error = connection->shake_hands(url))
+        return std::unexpected(error.message());
+    return connection;
+}
+
+Opened tls_open(std::unique_ptr<asio::io_context> context, beast::tcp_stream stream,
+                const Url& url) {
+    TlsStream tls(std::move(stream), authorities());
+    tls.set_verify_callback(asio::ssl::host_name_verification(url.host));
+    SSL_set_tlsext_host_name(tls.native_handle(), url.host.c_str());
+    const error_code error = step_run(
+        *context, [&](auto done) { tls.async_handshake(asio::ssl::stream_base::client, done); });
+    if (error) return std::unexpected(error.message());
+    return hands_shaken(std::make_unique<Connection<TlsStream>>(std::move(context), std::move(tls)),
+                        url);
+}
+
+}  // namespace
+
+std::expected<std::unique_ptr<WebSocket>, std::string> websocket_open(const std::string& text) {
+    const auto url = url_read(text);
+    if (!url) return std::unexpected(url.error());
+    auto context = std::make_unique<asio::io_context>(1);
+    tcp::resolver resolver(*context);
+    error_code error;
+    const auto addresses = resolver.resolve(url->host, url->port, error);
+    if (error) return std::unexpected(fmt::format("{}: {}", url->host, error.message()));
+
+    std::string fault = fmt::format("{}: no address", url->host);
+    for (const auto& address : addresses) {
+        beast::tcp_stream stream(*context);
+        error =
+            step_run(*context, [&](auto done) { stream.async_connect(address.endpoint(), done); });
+        if (error) {
+            fault = fmt::format("{}: {}", url->host, error.message());
+            continue;
+        }
+        stream.socket().set_option(tcp::no_delay(true), error);
+        if (url->tls) return tls_open(std::move(context), std::move(stream), *url);
+        return hands_shaken(
+            std::make_unique<Connection<beast::tcp_stream>>(std::move(context), std::move(stream)),
+            *url);
+    }
+    return std::unexpected(fault);
+}

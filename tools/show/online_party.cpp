@@ -1,0 +1,126 @@
+#include "online_party.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <map>
+#include <thread>
+
+#include "net/predict.h"
+
+namespace {
+
+constexpr std::array NAMES{"ANNA", "BERT", "CARL", "DORA"};
+
+// Walks about and shoots.
+LocalInput fighter_keys(const Game& game) {
+    const float way = std::sin(game.clock) > 0 ? 1.0f : -1.0f;
+    return {.forward = way, .yaw_change = 0.03f, .fire = true};
+}
+
+void frame(OnlineMarine& marine) {
+    const Instant now = instant_now();
+    net_tick(marine.net, marine.game, now, TICK);
+    PlayerInput input{.weapon = 1, .present = true};
+    const LocalInput keys = fighter_keys(marine.game);
+    if (net_is_guest(marine.net)) {
+        input = predict_step(marine.game, keys);
+    } else {
+        std::vector<TaggedInput> inputs;
+        if (NetHost* host = net_host(marine.net)) inputs = host_take_tick_inputs(host->peers);
+        game_step(marine.game, keys, inputs);
+    }
+    net_send_step(marine.net, marine.game, input, now);
+}
+
+std::map<uint32_t, float> machine_healths(const Game& game) {
+    std::map<uint32_t, float> healths;
+    for (const Machine& machine : game.machines)
+        healths[machine.id] = machine.alive ? float(machine.health) : 0;
+    return healths;
+}
+
+std::string healed_machine(const std::map<uint32_t, float>& before, const Game& after) {
+    for (const auto& [id, health] : machine_healths(after)) {
+        const auto known = before.find(id);
+        if (known != before.end() && health > known->second)
+            return fmt::format("machine {} is healed from {} to {}; ", id, known->second, health);
+    }
+    return {};
+}
+
+}  // namespace
+
+OnlineMarine::OnlineMarine(const LobbyServer& lobby, const std::string& name) {
+    net.name = name;
+    net.build = "test";
+    net.session = online_session_new({lobby.address()}, name, net.build, true);
+}
+
+bool online_play_until(const OnlineParty& party, double seconds,
+                       const std::function<bool()>& done) {
+    const Instant end = instant_after(instant_now(), seconds);
+    while (instant_now() < end) {
+        for (const auto& marine : party) frame(*marine);
+        if (done()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(16));
+    }
+    return false;
+}
+
+OnlineParty online_party_new(const LobbyServer& lobby, size_t marines) {
+    OnlineParty party;
+    party.push_back(std::make_unique<OnlineMarine>(lobby, NAMES[0]));
+    const auto hosts = [&] { return party[0]->state() == SessionState::hosting; };
+    if (!online_play_until(party, 20, hosts)) return {};
+    while (party.size() < marines)
+        party.push_back(std::make_unique<OnlineMarine>(lobby, NAMES[party.size()]));
+    const auto is_full = [&] {
+        return std::ranges::all_of(
+            party, [&](const auto& marine) { return marine->game.players.size() == marines; });
+    };
+    return online_play_until(party, 40, is_full) ? std::move(party) : OnlineParty{};
+}
+
+std::string online_lost_host_check(size_t marines, double after) {
+    const LobbyServer lobby({});
+    OnlineParty party = online_party_new(lobby, marines);
+    if (party.empty()) return "they do not find each other";
+    for (Player& marine : party[0]->game.players) marine.gear.ammo[SLUGS] = 7 + marine.id;
+    online_play_until(party, 10, [&] {
+        return std::ranges::all_of(party, [](const auto& marine) {
+            const Player* own = local_marine(marine->game);
+            return own && own->gear.ammo[SLUGS] == 7 + own->id;
+        });
+    });
+    online_play_until(party, after, [] { return false; });
+
+    std::map<uint8_t, OnlineMarine*> seats;
+    for (const auto& marine : party) seats[marine->game.local_id] = marine.get();
+    seats.erase(party[0]->game.local_id);
+    OnlineMarine& heir = *seats.begin()->second;
+    const auto healths = machine_healths(heir.game);
+    party.erase(party.begin());
+
+    const auto goes_on = [&] {
+        return heir.state() == SessionState::hosting &&
+               std::ranges::all_of(party, [&](const auto& marine) {
+                   return marine->game.players.size() == party.size() &&
+                          (marine.get() == &heir || marine->state() == SessionState::client);
+               });
+    };
+    if (!online_play_until(party, 60, goes_on))
+        return fmt::format("the game does not go on: {} marines, the heir is {}",
+                           heir.game.players.size(), session_state_name(heir.state()));
+    std::string lost = healed_machine(healths, heir.game);
+    for (const auto& [seat, marine] : seats) {
+        const auto own = std::ranges::find(heir.game.players, seat, &Player::id);
+        if (marine->game.local_id != seat || own == heir.game.players.end() ||
+            (own->alive && own->gear.ammo[SLUGS] != 7 + seat))
+            lost += fmt::format("seat {} has lost its marine; ", seat);
+    }
+    return lost;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/game.h"
+#include "lobby_server/lobby_server.h"
+#include "net/net.h"
+
+// Marines of one process that find each other through a lobby, in real time.
+
+// Its whole program, but for the window.
+struct OnlineMarine {
+    Net net{};
+    Game game = game_new(0);
+
+    OnlineMarine(const LobbyServer& lobby, const std::string& name);
+    SessionState state() const { return net.session->state; }
+};
+using OnlineParty = std::vector<std::unique_ptr<OnlineMarine>>;
+
+// Everybody plays until it is so. False when the seconds are over first.
+bool online_play_until(const OnlineParty& party, double seconds, const std::function<bool()>& done);
+
+// The first is the host, the others are in its game. Empty when they do not find each other.
+OnlineParty online_party_new(const LobbyServer& lobby, size_t marines);
+
+// The host's program ends after so many seconds of a fight, without a goodbye. Says what the others
+// lose by that; nothing when the game goes on with all marines and no machine is healed.
+std::string online_lost_host_check(size_t marines, double after);
