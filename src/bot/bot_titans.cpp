@@ -233,6 +233,18 @@ bool core_is_exposed(const Duel& duel, size_t index) {
     return titan == index && kind == TitanRayKind::core;
 }
 
+// Where nothing lets it through it steps aside, as on any other way.
+void free_itself(BotState& bot, const Duel& duel, Vec2 wanted, BotSteer& steer) {
+    const bool is_held_up = length(wanted) > 0.4f && steer.move == Vec2{};
+    if (!is_held_up && bot.unstick_timer <= 0) {
+        bot.progress_pos = duel.at;
+        bot.progress_time = 0;
+        return;
+    }
+    steer.move = wanted;
+    bot_unstick_step(bot, duel.game, duel.at, steer);
+}
+
 }  // namespace
 
 void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size_t index,
@@ -248,8 +260,10 @@ void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size
     if (!stand_step(bot, *duel, is_open, steer)) return bot_combat_step(bot, game, marine, steer);
     if (!hide_step(*duel, steer)) beam_dodge(*duel, steer);
     steer.move += foot_push(*duel);
-    steer.move = bot_steer_probe(game.level, marine, steer.move);
+    const Vec2 wanted = steer.move;
+    steer.move = bot_steer_probe(game.level, marine, wanted);
     steer.second_button = ring_comes(*duel);
+    free_itself(bot, *duel, wanted, steer);
     steer.fire = is_open && core_is_exposed(*duel, index) &&
                  bot_aims_at(marine, duel->core, 40 / bot.titan_distance + 0.05f);
 }

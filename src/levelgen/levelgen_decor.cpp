@@ -130,6 +130,10 @@ void room_light(GenState& state, const GenRoom& room) {
             const int range = 560 + 25 * draw_below(state.rng, 9);
             const int size = room.kind == RoomKind::store ? 14 : 12;
             lamp = {pos, ceil - 10, colour, power, range, size, "", "kit_lamp"};
+            if (std::max(room.w, room.h) > 14) {  // its ends lie in the dark else
+                lamp.power = 5;
+                lamp.range = 1200;
+            }
             break;
         }
     }
