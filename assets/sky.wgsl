@@ -327,15 +327,15 @@ fn hulks(c: vec3f, r: SkyRay) -> vec3f {
     let x = (fract(at.u * n) - 0.5) * place / wide;
     let way = select(-1.0, 1.0, hash3(vec3f(slot, 5.0, 1.0)) > 0.5);
     let rise = smoothstep(-1.0, 1.0, x * way);
-    let tall = 380.0 + 620.0 * hash3(vec3f(slot, 8.0, 3.0));
-    var top = mix(70.0, tall, rise * rise) * (1.0 - pow(abs(x), 10.0)) + 40.0;
+    let tall = 800.0 + 900.0 * hash3(vec3f(slot, 8.0, 3.0));
+    var top = mix(160.0, tall, rise * rise) * (1.0 - pow(abs(x), 10.0)) + 40.0;
     top += 90.0 * f32(abs(x * way - 0.1) < 0.12);  // a block of the bridge
     let ribs = hash3(vec3f(slot, 9.0, 2.0)) > 0.55 && at.y > 0.6 * top && fract(9.0 * x + 3.0 * h) > 0.58;
     if (h < 0.18 || abs(x) > 1.0 || at.y < -80.0 || at.y > top || ribs) {
         return c;
     }
     let crest = f32(top - at.y < 1.4 * at.t / r.k);
-    return mix(vec3f(0.050, 0.032, 0.022), 1.05 * fr.fog, 0.55) + 0.035 * crest * fr.sun_col;
+    return mix(vec3f(0.016, 0.010, 0.010), fr.fog, 0.12) + 0.05 * crest * fr.sun_col;
 }
 
 // The wave of sand on the horizon: low and thin when far away, a towering wall as it comes. It rises

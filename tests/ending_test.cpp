@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "enemies/titan_fight.h"
 #include "game/ending.h"
 #include "game/sectors.h"
 #include "small_game.h"
@@ -16,6 +19,22 @@ TEST(Ending, MachinesFallSilentWhereTheyStand) {
         EXPECT_FALSE(game.machines[i].alive);
         EXPECT_EQ(game.machines[i].death_time > 100, i < 2) << "only the nearest are seen to fall";
     }
+}
+
+TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(10), false);
+    game.cheat.no_harm = true;
+    game.players[0].pos = raised(*game.level.exit, EYE_HEIGHT);
+    const std::vector<Titan>& titans = game.titan.list;
+    const auto last = size_t(std::ranges::find(titans, true, &Titan::boss) - titans.begin());
+    ASSERT_LT(last, titans.size());
+    for (int tick = 0; tick < 90 * 60 && !game.ending && game.level.index == 10; ++tick) {
+        titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 1'000'000);
+        game_step(game, {}, {});
+    }
+    EXPECT_TRUE(game.ending);
+    EXPECT_EQ(game.level.index, 10u);
 }
 
 // The marines of the last sector see the results, and a click each leads on.

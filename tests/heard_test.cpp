@@ -270,6 +270,7 @@ TEST(Heard, EachBlowOfAMachineIsAnnouncedByASound) {
     for (const auto& [kind, form] : fighters()) {
         const std::string name = fmt::format("{} {}", stats_of(kind).id, form);
         Game game = game_from_map(HALL);
+        std::ranges::fill(game.level.ceil, 700.0f);  // serpents go under no low roof
         const Vec2 marine = ground(game.players[0].pos);
         game.machines.push_back(machine_new(kind, marine + Vec2{280, 0}, game));
         game.machines[0].form = form;

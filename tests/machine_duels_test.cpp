@@ -48,7 +48,7 @@ std::string fault_between(const Moment& before, const Moment& now) {
 
 TEST(MachineDuels, EveryKindStrikesAgainAndAgainAndAnnouncesEachBlow) {
     for (const auto& [kind, form] : fighters()) {
-        if (kind == MachineKind::coil || kind == MachineKind::serpent) continue;
+        if (kind == MachineKind::serpent) continue;  // needs a higher hall
         const std::string name = fmt::format("{} {}", stats_of(kind).id, form);
         Game game = duel(kind, form);
         const Machine& machine = game.machines[0];

@@ -11,6 +11,7 @@
 #include "base/random.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
+#include "enemies/titan_fight.h"
 #include "game/downed.h"
 #include "game/drains.h"
 #include "game/ending.h"
@@ -368,5 +369,33 @@ TEST(NetPlay, AGuestSeesTheFightOfItsHost) {
             EXPECT_LT(predict.correction_sum / float(predict.reconciled), 1);
             EXPECT_GT(pair.guest.kills, 0);
         }
+    }
+}
+
+TEST(NetPlay, AGuestSeesGiantsWhereTheHostHasThem) {
+    for (const uint32_t sector : {2, 92, 95}) {
+        Game game = quiet_game(sector);
+        Vec2 middle = sector == 2 ? cell_centre({44, 48}) : ground(game.titan.list[0].pos);
+        if (sector == 2) game.machines.push_back(machine_new(MachineKind::serpent, middle, game));
+        for (Player& marine : game.players) marine.no_harm = true;
+        marine_put(game, world_cell_at(middle + Vec2{-500, 0}), 0);
+        NetPair pair = net_pair_new(std::move(game), 0);
+        float farthest = 0;
+        for (int tick = 0; tick < 2400; ++tick) {
+            net_pair_step(pair, {}, {});
+            if (tick < 60) continue;
+            for (size_t i = 0; i < pair.host.machines.size(); ++i) {
+                const auto& own = pair.host.machines[i].body->spine.joints;
+                const auto& seen = pair.guest.machines[i].body->spine.joints;
+                for (size_t joint = 0; joint < own.size(); ++joint)
+                    if (own[joint].y > 0)  // what digs is not seen
+                        farthest = std::max(farthest, length(own[joint] - seen[joint]));
+            }
+            for (size_t i = 0; i < pair.host.titan.list.size(); ++i)
+                farthest = std::max(farthest, length(titan_emitter_point_of(pair.host, i) -
+                                                     titan_emitter_point_of(pair.guest, i)));
+        }
+        EXPECT_EQ(pair.difference, "") << sector;
+        EXPECT_LT(farthest, 120) << sector;
     }
 }

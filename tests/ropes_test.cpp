@@ -78,3 +78,34 @@ TEST(Ropes, SwingAlikeAtAnyRateAlsoBetweenTicks) {
         for (size_t i = 0; i < usual.size(); ++i) EXPECT_NEAR(behind[i], usual[i], 5) << pictures;
     }
 }
+
+TEST(Ropes, AChainRunsOverItsSheaveWithTheLoadThatItHeld) {
+    Game game = game_from_map("#########/#.......#/#.......#/#.......#/#.......#/#########");
+    const Vec3 lug{300, 0, 160};
+    game.level.loads.push_back({
+        .dir = {1,    0  },
+        .pos = { 300, 500, 280},
+        .anchor = lug,
+        .supports = 1,
+        .kind = LoadKind::chained
+    });
+    DropLoad& load = game.level.loads[0];
+    SceneCache cache;
+    const auto slack_after = [&](int ticks) {
+        for (int tick = 0; tick < ticks; ++tick) {
+            game.clock += TICK;
+            load.timer += TICK;
+            SceneBuilder out;
+            scene_build_dynamic(game, rigs_shared(), out, {}, {}, 0, cache);
+        }
+        return cache.ropes.rope_states.begin()->second.points;
+    };
+    const std::vector<Vec3> held = slack_after(60);
+    EXPECT_LT(length(held.back() - lug), 16);
+    load.state = LoadState::falling;
+    load.timer = 0;
+    const std::vector<Vec3> runs = slack_after(24);
+    EXPECT_LT(runs.size() + 5, held.size()) << "the load draws it in";
+    EXPECT_GT(length(runs.back() - lug), 100) << "nothing holds its end any more";
+    for (size_t i = 1; i < runs.size(); ++i) EXPECT_LT(length(runs[i] - runs[i - 1]), 10) << i;
+}

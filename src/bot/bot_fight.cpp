@@ -162,7 +162,8 @@ void stall_step(BotState& bot, const BotFocus& focus) {
         return;
     }
     stall.time += TICK;
-    if (stall.time <= PATIENCE || machine.body) return;
+    // A serpent is often out of reach, but one that still sleeps lies behind something.
+    if (stall.time <= PATIENCE || (machine.body && machine.awake)) return;
     bot.ignored_machines.push_back({machine.id, bot.clock + IGNORED});
     stall = {};
 }

@@ -12,4 +12,7 @@ float sweep_yaw(const Machine& machine, float progress);
 
 // What every machine keeps track of, chained bodies too.
 void machine_track_target(Machine& machine, Vec2 target, bool sees);
+
+// A tick in which a sleeping one has somebody before its eyes; whether it is sure of it now.
+bool machine_grows_sure(Machine& machine, Vec2 target);
 void machine_clip_step(Machine& machine);

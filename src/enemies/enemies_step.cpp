@@ -107,12 +107,7 @@ void notice_step(Machine& machine, Vec2 target, bool sees) {
     MachineSight& sight = machine.sight;
     if (!sees || length(target - ground(machine.pos)) >= sight_range(machine))
         return lose_sight_step(machine);
-    if (!machine.awake) {
-        sight.notice += TICK / notice_seconds(machine, target);
-        sight.noise_point = target;
-        sight.noise_look_time = 0.5f;
-        if (sight.notice < 1) return forget_step(machine);
-    }
+    if (!machine.awake && !machine_grows_sure(machine, target)) return forget_step(machine);
     if (!machine.awake || sight.unseen_time > 3)
         machine.tactic.squad_signal = SquadAlertKind::target_spotted;
     if (!machine.awake && machine.state == MachineState::ready && !machine.closed)
@@ -195,6 +190,14 @@ void stillness_step(Machine& machine, bool sees) {
 }
 
 }  // namespace
+
+bool machine_grows_sure(Machine& machine, Vec2 target) {
+    MachineSight& sight = machine.sight;
+    sight.notice += TICK / notice_seconds(machine, target);
+    sight.noise_point = target;
+    sight.noise_look_time = 0.5f;
+    return sight.notice >= 1;
+}
 
 void machine_track_target(Machine& machine, Vec2 target, bool sees) {
     MachineSight& sight = machine.sight;

@@ -22,12 +22,6 @@
 
 namespace {
 
-constexpr size_t VENTS = 5;
-
-size_t vent_segment(size_t vent) {
-    return 3 + 4 * vent;
-}
-
 // Where the ray enters a capsule between two joints.
 std::optional<float> segment_hit(Vec3 a, Vec3 b, float radius, Vec3 origin, Vec3 direction,
                                  float length_limit) {
@@ -119,7 +113,8 @@ std::optional<size_t> vent_near(std::span<const WeakPoint> points, Vec3 at) {
     float best_distance = std::numeric_limits<float>::infinity();
     for (const WeakPoint& point : points) {
         const float distance = length(point.point - at);
-        if (point.vent >= VENTS || distance > point.radius + 16 || distance >= best_distance)
+        if (point.vent >= SERPENT_VENTS || distance > point.radius + 16 ||
+            distance >= best_distance)
             continue;
         best = point.vent;
         best_distance = distance;
@@ -220,7 +215,7 @@ void serpent_vent_destroyed(Game& game, size_t index, size_t vent) {
         });
     game_append_event(game, EventClass::blast, EventKind::burst, point, {0, 1, 0}, 1.1f, 0.45f);
 
-    const int left = int(VENTS) - std::popcount(uint8_t(machine.parts.broken_zones & 31));
+    const int left = int(SERPENT_VENTS) - std::popcount(uint8_t(machine.parts.broken_zones & 31));
     const std::string text = left == 0 ? "LAST VENT DOWN - ONLY THE FURNACE IS LEFT"
                              : left == 1
                                  ? "VENT DESTROYED - ONE LEFT - IT GROWS FASTER"

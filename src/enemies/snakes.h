@@ -9,7 +9,23 @@
 
 // Coils and serpents: bodies of many joints that follow their head.
 
-// None for other kinds.
+constexpr float SERPENT_DEPTH = 270;  // of its head under the floor, while it digs
+
+// Places on a segment: x forward, y up, from its middle.
+constexpr Vec3 VENT_PLACE{-23, 56, 0};
+constexpr Vec3 MOUTH_PLACE{-6, 0, 0};
+constexpr Vec3 COIL_EYE_PLACE{-4.2f, 0.6f, 0};
+
+constexpr size_t SERPENT_VENTS = 5;
+constexpr size_t vent_segment(size_t vent) {
+    return 3 + 4 * vent;
+}
+
+// Seconds until a vent stands open or is shut, and until the mouth is open.
+constexpr float VENT_MOVE_TIME = 0.84f;
+constexpr float MOUTH_OPEN_TIME = 0.8f;
+
+// None for other kinds of machines.
 std::unique_ptr<ChainBody> serpent_body_new(MachineKind kind);
 Spine coil_joint_setup(MachineKind kind);
 void machine_seat_serpent_body(Machine& machine, const Level& level);

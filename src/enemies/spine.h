@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "base/rotations.h"
 #include "base/vectors.h"
 #include "levels/levels.h"
 
@@ -27,6 +28,7 @@ struct BodyPiece {
     float radius = 0;
 };
 
+// How a segment lies: its middle, and the way from its tail to its head end.
 struct SegmentFrame {
     Vec3 pos{};
     float yaw = 0;
@@ -88,10 +90,17 @@ struct ChainBody {
     uint8_t vents_open = 0;
 };
 
+// Length 1, or the other one for next to nothing.
+Vec3 direction_or(Vec3 way, Vec3 otherwise);
+
 // The chain of joints. Directions are unit vectors.
 Spine serpent_chain_new(std::vector<float> segment_lengths, float thickness, float trail_step);
 void spine_lay_straight(Spine& spine, Vec3 head, Vec3 direction);
-void spine_follow_head(Spine& spine, Vec3 head, float heading, const Level& level);
+
+// A tick: the head goes there, the joints follow on its trail. `heading` may have any length.
+void spine_follow_head(Spine& spine, Vec3 head, Vec3 heading, const Level& level);
+
+// The direction, bent toward `forward` until no more than the limit lies between them.
 Vec3 spine_bend_clamp(Vec3 direction, Vec3 forward, float limit);
 std::vector<SegmentFrame> spine_frames_from_points(std::span<const Vec3> points,
                                                    std::span<const float> twist);
@@ -99,12 +108,20 @@ std::vector<SegmentFrame> spine_frames_from_points(std::span<const Vec3> points,
 // Between the last two ticks: `blend` 0..1.
 std::vector<SegmentFrame> spine_segment_frames(const Spine& spine, float blend);
 
+// From a segment into the world. Its x axis runs forward, y up.
+Mat3 segment_turn(const SegmentFrame& frame);
+Vec3 segment_point(const SegmentFrame& frame, Vec3 local);
+
 struct NearSegment {
     size_t segment = 0;
     float distance = 0;
 };
 NearSegment spine_nearest_segment(const Spine& spine, Vec3 point);
+
+// In units a second, of a point of a segment that is `world_now` in the world.
 Vec3 spine_point_velocity(const Spine& spine, size_t segment, Vec3 local, Vec3 world_now);
 bool spine_segment_above_floor(const Spine& spine, size_t segment, const Level& level);
+
+// Puts the machine itself, its feet and its yaw, under the first segment.
 void machine_place_on_spine(Machine& machine, std::span<const Vec3> joints, const Level& level);
 float segment_radius(MachineKind kind, SegmentKind segment);

@@ -1,171 +1,550 @@
 #include "enemies/titan_fight.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+#include <utility>
 
+#include <fmt/format.h>
+
+#include "base/lists.h"
+#include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/attacks.h"
+#include "enemies/herald_fight.h"
+#include "game/acting.h"
+#include "game/combat.h"
+#include "game/downed.h"
+#include "game/ending.h"
+#include "game/game_events.h"
+#include "game/game_messages.h"
+#include "game/hazards.h"
+#include "game/loot.h"
+#include "levels/world.h"
 
-void titan_fight_tick(Game&) {
-    // not written yet
+// One tick of all titans: how they wake, whom they fight, and what their attacks do.
+
+namespace {
+
+using enum TitanPhase;
+
+constexpr float SIGHT = 2400;  // also the reach of their beams
+
+// --- Whom it fights
+
+TitanTarget target_of(const Player& marine) {
+    return {marine.pos, marine.id, marine.alive};
 }
 
-void titan_take_damage(Game&, size_t, bool, Vec3, Vec3, int) {
-    // not written yet
+bool in_clear_sight(const Game& game, Vec3 eye, const Player& marine) {
+    return marine.alive && length(ground(marine.pos) - ground(eye)) < SIGHT &&
+           world_line_clear(game.level, eye, marine.pos);
 }
 
-void titan_drop_supplies(Game&, size_t, size_t, int) {
-    // not written yet
-}
-
-void titan_rigs_pose(Game&) {
-    // not written yet
-}
-
-std::vector<PartMatrix> titan_pose_clips(const Titan&, const TitanRig&, const Rig&) {
-    // not written yet
-    return {};
-}
-
-std::optional<ClipLayer> titan_phase_layer(const Titan&, const TitanRig&, TitanPhase, float) {
-    // not written yet
-    return {};
-}
-
-Vec3 titan_falling_foot_point(const Titan&, const TitanRig&, const Rig&, float) {
-    // not written yet
-    return {};
-}
-
-std::vector<Vec3> titan_foot_points_at(const Titan&, const TitanRig&, const Rig&, float) {
-    // not written yet
-    return {};
-}
-
-bool titan_core_is_open(const Titan& titan, const TitanRig& form) {
-    using enum TitanPhase;
-    const float time = titan.phase_time;
-    const auto around_shot = [&](float charged) {
-        return (titan.phase == charge && time > charged) || titan.phase == fire ||
-               (titan.phase == recover && time < 0.35f);
+// The one it already fights, else the nearest that it sees, else the nearest at all.
+TitanTarget target_choose(const Game& game, const Titan& titan, Vec3 eye) {
+    const Player* seen = nullptr;
+    const Player* nearest = nullptr;
+    const auto distance = [&](const Player& marine) {
+        return length(ground(marine.pos) - ground(titan.pos));
     };
-    switch (TITAN_STATS[size_t(titan.kind)].core_class) {
-        case TitanCore::always:
-            return true;
-        case TitanCore::around_beam:
-            return around_shot(0.525f);
-        case TitanCore::while_open:
-            return (titan.phase == open && time >= 0.55f * form.open_event_time) ||
-                   titan.phase == salvo || (titan.phase == close && time < 0.4f * form.close_len);
-        case TitanCore::herald:
-            if (titan.phase == split) return false;
-            return titan.splits != 0 || around_shot(0.3f);
+    const auto is_nearer = [&](const Player& marine, const Player* than) {
+        return !than || distance(marine) < distance(*than);
+    };
+    for (const Player& marine : game.players) {
+        if (!marine.alive) continue;
+        const bool sees = in_clear_sight(game, eye, marine);
+        if (sees && marine.id == titan.target) return target_of(marine);
+        if (sees && is_nearer(marine, seen)) seen = &marine;
+        if (is_nearer(marine, nearest)) nearest = &marine;
     }
-    return false;
+    if (!nearest) return {};
+    return target_of(seen ? *seen : *nearest);
 }
 
-bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
-                        Vec3 point, float margin) {
-    const Vec3 way = point - titan.pos;
-    const float cos = cosine(titan.yaw), sin = sine(titan.yaw);
-    const Vec3 unturned{way.x * cos + way.z * sin, way.y, way.z * cos - way.x * sin};
-    return std::ranges::any_of(form.hit_boxes, [&](const TitanHitBox& box) {
-        if (box.part >= pose.size()) return false;
-        const PartMatrix& part = pose[box.part];
-        const Vec3 at = transposed(part.rotation) * (unturned - part.translation);
-        const auto within = [&](float value, float low, float high) {
-            return low - margin <= value && value <= high + margin;
-        };
-        return within(at.x, box.min.x, box.max.x) && within(at.y, box.min.y, box.max.y) &&
-               within(at.z, box.min.z, box.max.z);
+// Whether it is awake. Who was woken by a shot needs no announcement.
+bool titan_wakes(Titan& titan, const Game& game, Vec3 eye, std::vector<FightEvent>& events) {
+    if (titan.awake) return true;
+    const float range = titan.kind == TitanKind::herald ? 1000 : 2000;
+    const bool sees = std::ranges::any_of(game.players, [&](const Player& marine) {
+        return length(ground(marine.pos) - ground(titan.pos)) < range &&
+               in_clear_sight(game, eye, marine);
     });
+    if (!sees && titan.health >= titan.max_health) return false;
+    events.push_back({.kind = FightEventKind::woke});
+    return titan.awake = true;
 }
 
-float titan_core_exposure(const Titan&, const TitanRig&) {
-    // not written yet
-    return {};
+// --- The attacks of the four that are no herald
+
+struct TitanTurn {
+    Game& game;
+    Titan& titan;
+    TitanForm form;
+    TitanTarget target;
+    bool sees = false;
+
+    const TitanStats& stats() const { return TITAN_STATS[size_t(titan.kind)]; }
+    bool has_target() const { return target.alive != NO_TITAN_TARGET; }
+};
+
+void enter_once(Titan& titan, TitanPhase phase) {
+    if (titan.phase != phase) titan_enter_phase(titan, phase);
 }
 
-Vec3 titan_core_point(const Titan&, const TitanRig&, std::span<const PartMatrix>) {
-    // not written yet
-    return {};
+void titan_walk(TitanTurn& turn) {
+    enter_once(turn.titan, walk);
+    titan_move_step(turn.game, turn.titan, turn.form.form->walk_len, turn.form.form->stride_length,
+                    turn.target, titan_cycle_level(turn.game));
 }
 
-Vec3 titan_core_normal(const Titan&, const TitanRig&, std::span<const PartMatrix>) {
-    // not written yet
-    return {};
+// Slow ones walk toward who stands beside them, the others turn on the spot with small steps.
+void titan_face_target(TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    const TitanStats& stats = turn.stats();
+    if (!stats.turns_fast) return titan_walk(turn);
+    titan_turn_toward(titan, ground(turn.target.pos),
+                      1.5f * stats.turn_rate * titan_haste(turn.game));
+    if (!stats.walks) return;
+    enter_once(titan, walk);
+    titan.walk_time = std::fmod(titan.walk_time + 0.01f, turn.form.form->walk_len);
 }
 
-Vec3 titan_emitter_point(const Titan&, const TitanRig&, std::span<const PartMatrix>,
-                         std::span<const Vec3>) {
-    // not written yet
-    return {};
-}
-
-Vec3 titan_emitter_point_of(const Game&, size_t) {
-    // not written yet
-    return {};
-}
-
-Vec3 titan_volley_muzzle(const Game&, size_t, VolleyKind, Vec2) {
-    // not written yet
-    return {};
-}
-
-TitanRayHit titan_ray_hit(const Titan&, const TitanRig&, std::span<const PartMatrix>, Vec3, Vec3,
-                          float) {
-    // not written yet
-    return {};
-}
-
-TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float limit,
-                            std::optional<size_t> without) {
-    const TitanFight& fight = game.titan;
-    TitansRayHit best{.hit = {.distance = limit}};
-    for (size_t i = 0; i < fight.list.size(); ++i) {
-        const auto kind = size_t(fight.list[i].kind);
-        const bool is_made = kind < fight.rigs.size() && fight.rigs[kind];
-        if (i == without || !is_made || i >= fight.poses.size() || fight.poses[i].empty()) continue;
-        const TitanRayHit hit = titan_ray_hit(fight.list[i], *fight.rigs[kind], fight.poses[i],
-                                              origin, direction, best.hit.distance);
-        if (hit.kind != TitanRayKind::nothing) best = {i, hit};
+void titan_rove(TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    const Vec2 way = ground(turn.target.pos) - ground(titan.pos);
+    if (turn.has_target() && titan.attack_cooldown <= 0 && turn.sees && titan.volley == 0) {
+        if (std::abs(angle_wrap(heading_of(way) - titan.yaw)) >= 1) return titan_face_target(turn);
+        titan_enter_phase(titan, titan.kind == TitanKind::bastion ? open : charge);
+        return titan_aim_begin(titan, turn.form, turn.target.pos);
     }
-    return best;
+    if (turn.stats().walks) return titan_walk(turn);
+    if (turn.has_target())
+        titan_turn_toward(titan, ground(turn.target.pos), turn.stats().turn_rate);
 }
 
-std::string_view sector_giant_display_name(const Game&) {
-    // not written yet
-    return {};
+void titan_phase_step(TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    const TitanRig& form = *turn.form.form;
+    const auto follow = [&](float length, TitanPhase next) {
+        if (titan.phase_time < length) return false;
+        titan_enter_phase(titan, next);
+        return true;
+    };
+    const auto rest = [&](float length, TitanPhase next) {
+        if (follow(length, next))
+            titan.attack_cooldown = turn.stats().attack_cooldown_base / titan_haste(turn.game);
+    };
+    titan.attack_cooldown -= TICK;
+    switch (titan.phase) {
+        case idle:
+        case walk:
+            return titan_rove(turn);
+        case charge:
+            follow(1.5f, fire);
+            return;
+        case fire:
+            follow(2, recover);
+            return;
+        case recover:
+            return rest(std::max(form.beam_len - 3.5f, 0.4f), walk);
+        case open:
+            follow(form.open_len, salvo);
+            return;
+        case salvo:
+            follow(std::max(form.fire_len, 2.6f), close);
+            return;
+        case close:
+            return rest(form.close_len, idle);
+        case dead:
+        case split:
+        case shockwave:
+        case slam:
+        case barrage:
+            return;
+    }
 }
 
-void titan_enter_phase(Titan&, TitanPhase) {
-    // not written yet
+// Its aim follows slower than a marine runs, and slower still over a distance.
+void titan_track(TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    if (!turn.has_target() || titan.phase < charge || titan.phase > close) return;
+    const bool begins = titan.phase == charge || titan.phase == open;
+    titan_turn_toward(titan, ground(turn.target.pos), turn.stats().turn_rate * (begins ? 1.4f : 1));
+    const bool is_set = titan.phase == open && titan.phase_time > turn.form.form->open_len - 1;
+    titan_aim_track(titan, turn.form, turn.target.pos, is_set ? 0 : titan_haste(turn.game));
 }
 
-void titan_move_step(Game&, Titan&, float, float, const TitanTarget&, uint32_t) {
-    // not written yet
+void salvo_shells(const TitanTurn& turn, std::vector<FightEvent>& events) {
+    if (turn.titan.phase != salvo) return;
+    const auto& shots = turn.form.form->fire_shot_times;
+    const float now = turn.titan.phase_time;
+    const size_t due =
+        shots.empty() ? now <= TICK : size_t(std::ranges::count_if(shots, [&](float time) {
+            return titan_time_comes(turn.titan, time);
+        }));
+    events.insert(events.end(), due, {.kind = FightEventKind::shell});
 }
 
-void titan_turn_toward(Titan&, Vec2, float) {
-    // not written yet
+// --- Feet
+
+// Whether one of the times lies between two moments of a clip that runs round.
+bool clip_passes(std::span<const float> times, float from, float to, float length) {
+    if (times.empty() || length <= 0) return false;
+    if (to - from >= length) return true;
+    const float a = remainder_of(from, length), b = remainder_of(to, length);
+    return std::ranges::any_of(
+        times, [&](float time) { return a <= b ? time > a && time <= b : time > a || time <= b; });
 }
 
-Vec3 titan_aim_direction(float, TitanKind, Vec3) {
-    // not written yet
-    return {};
+void footfall_step(const TitanTurn& turn, float walk_before, std::vector<FightEvent>& events) {
+    Titan& titan = turn.titan;
+    const TitanRig& form = *turn.form.form;
+    const bool shifts = titan.kind == TitanKind::bastion && titan.phase == idle;
+    if (titan.phase != walk && !shifts) return;
+    const float now = shifts ? titan.phase_time : titan.walk_time;
+    const bool lands = shifts ? clip_passes(form.shift_step_times, now - TICK, now, form.shift_len)
+                              : clip_passes(form.walk_step_times, walk_before, now, form.walk_len);
+    if (!lands) return;
+    ++titan.steps;
+    titan.since_step = 0;
+    titan.step_point = titan_falling_foot_point(titan, form, *turn.form.rig, now);
+    events.push_back({.kind = FightEventKind::footfall, .point = titan.step_point});
 }
 
-void titan_volley_step(Game&, Titan&, const TitanRig&, const Rig&, const TitanTarget&, bool, float,
-                       std::vector<FightEvent>&) {
-    // not written yet
+// --- The dead
+
+void titan_fall_step(const Level& level, Titan& titan, const TitanRig& form,
+                     std::vector<FightEvent>& events) {
+    enter_once(titan, dead);
+    if (!titan.fallen && titan.phase_time >= form.die_thud_time) {
+        titan.fallen = true;
+        titan.since_fall = 0;
+        events.push_back(
+            {.kind = FightEventKind::fell, .point = raised(titan.pos, 0.2f * form.rig_height)});
+    }
+    // A fortress sinks into the ground.
+    const float sinks_for = titan.phase_time - form.die_len;
+    const float floor = level_floor_at(level, ground(titan.pos));
+    if (titan.kind != TitanKind::bastion || sinks_for <= 0 || titan.pos.y <= floor - 2400) return;
+    titan.pos.y -= (60 + 700 * sinks_for) * TICK;
+    titan.pos -= view_direction(titan.yaw, 0) * (90 * TICK);
 }
 
-void titan_volley_shot(Game&, size_t, uint8_t, VolleyKind) {
-    // not written yet
+// --- One titan
+
+void titan_clocks_step(Titan& titan) {
+    for (float* clock : {&titan.phase_time, &titan.since_hurt, &titan.since_step, &titan.since_fall,
+                         &titan.ring_time})
+        *clock += TICK;
 }
 
-void titan_volley_lines(Game&) {
-    // not written yet
+void titan_live_step(Game& game, size_t index, const TitanForm& form,
+                     std::vector<FightEvent>& events) {
+    Titan& titan = game.titan.list[index];
+    const Vec3 eye = raised(titan.pos, 0.8f * form.form->rig_height);
+    if (!titan_wakes(titan, game, eye, events)) return;
+    const float walk_before = titan.walk_time;
+    const TitanTarget target = target_choose(game, titan, eye);
+    titan.target = target.alive == NO_TITAN_TARGET ? 255 : target.id;
+    const bool sees = target.alive == 1 && length(ground(target.pos) - ground(titan.pos)) < SIGHT &&
+                      world_line_clear(game.level, eye, target.pos);
+    TitanTurn turn{game, titan, form, target, sees};
+    if (titan.kind == TitanKind::herald) {
+        herald_step(game, index, target, sees, events);
+    } else {
+        titan_phase_step(turn);
+        salvo_shells(turn, events);
+        titan_track(turn);
+        titan_volley_step(game, titan, *form.form, *form.rig, target, sees,
+                          (titan_marines_alive(game) > 1 ? 1 : 1.5f) / titan_haste(game), events);
+    }
+    footfall_step(turn, walk_before, events);
 }
 
-void titan_drop_shell(Game&, Vec2) {
-    // not written yet
+bool titan_is_shielded(const Game& game, const Titan& titan) {
+    return titan.alive && titan.boss && std::ranges::any_of(game.level.pylons, [&](uint64_t pylon) {
+               return pylon < game.level.props.size() && game.level.props[pylon].standing;
+           });
+}
+
+void titan_step(Game& game, size_t index, std::vector<FightEvent>& events) {
+    Titan& titan = game.titan.list[index];
+    if (titan_is_shielded(game, titan)) {
+        titan.health = titan.max_health;
+        titan.awake = false;
+        return titan_clocks_step(titan);
+    }
+    const TitanForm form = titan_form(game, titan);
+    if (!form.rig) return;
+    titan_clocks_step(titan);
+    if (titan.alive)
+        titan_live_step(game, index, form, events);
+    else
+        titan_fall_step(game.level, titan, *form.form, events);
+}
+
+// --- What they cause
+
+void titan_crush(Game& game, Vec3 foot) {
+    for (size_t i = 0; i < game.players.size(); ++i) {
+        Player& marine = game.players[i];
+        const Vec2 way = ground(marine.pos) - ground(foot);
+        const float above = marine_feet(marine).y - foot.y;
+        if (!marine.alive || length(way) > 58 || above < -40 || above > 80) continue;
+        player_take_damage(game, i, 34);
+        marine_shove(marine, length(way) > 1 ? way * (1 / length(way)) : Vec2{1, 0}, 360, 170);
+    }
+    particles_burst(game, raised(foot, 6), 8, 0x463C34, 140, 2.6f);
+}
+
+// What a shot along its aim meets first.
+struct TitanShot {
+    Vec3 origin{};
+    float length = 0;
+    Vec3 normal{};
+    std::optional<size_t> prop{};
+};
+
+TitanShot titan_shoot(const Game& game, size_t index) {
+    const Vec3 aim = game.titan.list[index].aim;
+    const Vec3 origin = titan_emitter_point_of(game, index);
+    const RayHit wall = world_ray_march(game.level, origin, aim, SIGHT);
+    TitanShot shot{origin, wall.distance, wall.normal};
+    const TitansRayHit other = titans_ray_hit(game, origin, aim, shot.length, index);
+    if (other.hit.kind != TitanRayKind::nothing)
+        shot = {origin, other.hit.distance, other.hit.normal};
+    if (const auto prop = ray_hit_props(game, origin, aim, shot.length))
+        shot = {origin, prop->distance, -aim, prop->prop};
+    return shot;
+}
+
+void titan_shell_burst(Game& game, size_t index) {
+    const TitanShot shot = titan_shoot(game, index);
+    const Vec3 point = shot.origin + game.titan.list[index].aim * shot.length + shot.normal * 4;
+    explosion_apply_damage(
+        game, point,
+        {.marine_amount = 32, .radius = 100, .gain = 1.6f, .event_kind = EventKind::siege_blast},
+        ImpactPoint{point, shot.normal});
+}
+
+// Six things for who has beaten it, around the wreck.
+void titan_leave_drops(Game& game, const Titan& titan) {
+    using enum PickupKind;
+    const Vec2 middle = ground(titan.pos);
+    float angle = 0.4f;
+    for (const PickupKind kind : {health, armour, rockets, cells, shells, health}) {
+        const Vec2 spot = middle + heading_direction(angle) * 120;
+        const bool fits =
+            world_circle_fits(game.level, spot, 10, level_floor_at(game.level, spot), false) &&
+            !world_cell_is_wet(game.level, world_cell_at(spot));
+        loot_spawn_pickup(game, kind, fits ? spot : middle);
+        angle += TAU / 6;
+    }
+}
+
+void titan_fell(Game& game, const Titan& titan, Vec3 point) {
+    particles_burst(game, point, 30, 0x3A3430, 260, 3.4f);
+    if (titan_ends_campaign(game, titan))
+        return ending_silence_machines(
+            game, at_height(titan.pos, level_floor_at(game.level, ground(titan.pos))));
+    debris_blow(game, point, 600, 300, 0);
+    titan_leave_drops(game, titan);
+}
+
+std::string announcement(const Titan& titan) {
+    constexpr std::string_view IMMUNE = "IMMUNE - ";
+    std::string_view hint = titan_hint(titan);
+    if (hint.starts_with(IMMUNE)) hint.remove_prefix(IMMUNE.size());
+    return fmt::format("{} AWAKE - {}", TITAN_STATS[size_t(titan.kind)].display, hint);
+}
+
+void fight_event_apply(Game& game, size_t index, const FightEvent& event) {
+    const Titan& titan = game.titan.list[index];
+    switch (event.kind) {
+        case FightEventKind::footfall:
+            return titan_crush(game, event.point);
+        case FightEventKind::woke:
+            return game_post_hud_message(game, EVERYBODY, announcement(titan), 4);
+        case FightEventKind::shell:
+            return titan_shell_burst(game, index);
+        case FightEventKind::volley_shot:
+            return titan_volley_shot(game, index, event.index, event.volley);
+        case FightEventKind::fell:
+            return titan_fell(game, titan, event.point);
+        case FightEventKind::split_burst:
+        case FightEventKind::slam:
+        case FightEventKind::barrage:
+        case FightEventKind::summon:
+            return herald_event(game, index, event);
+    }
+}
+
+// --- After all of them have moved
+
+// Supplies near a titan come back: after a while, or sooner when it has spent an attack.
+void pickups_return(Game& game) {
+    TitanFight& fight = game.titan;
+    std::vector<uint8_t> attacking;
+    std::vector<bool> has_finished;
+    for (size_t i = 0; i < fight.list.size(); ++i) {
+        const Titan& titan = fight.list[i];
+        attacking.push_back(titan.alive && titan.awake &&
+                            (titan.phase == recover || titan.phase == close));
+        const bool before = i < fight.attacking_flags.size() && fight.attacking_flags[i];
+        has_finished.push_back(attacking[i] && !before);
+    }
+    fight.attacking_flags = std::move(attacking);
+    for (auto& [index, seconds] : game.respawn_pickups) {
+        if (index >= game.pickups.size()) continue;
+        Pickup& pickup = game.pickups[index];
+        seconds = pickup.taken ? seconds + TICK : 0;
+        for (size_t i = 0; i < fight.list.size() && pickup.taken; ++i) {
+            const Titan& titan = fight.list[i];
+            const bool near = length(ground(titan.pos) - pickup.pos) < 2600;
+            if (near && ((titan.alive && seconds >= 45) || (has_finished[i] && seconds >= 12)))
+                pickup.taken = false;
+        }
+        if (!pickup.taken) seconds = 0;
+    }
+}
+
+// 0 without a beam. Full ones burn, others only warn.
+float beam_strength(const Titan& titan) {
+    const auto grows = [&](float seconds) {
+        return 0.08f + 0.37f * std::min(titan.phase_time / seconds, 1.0f);
+    };
+    if (!titan.alive) return 0;
+    if (titan.phase == charge) return grows(1.5f);
+    if (titan.phase == open && titan.kind == TitanKind::bastion) return grows(3);
+    return titan.phase == fire || titan.phase == salvo ? 1 : 0;
+}
+
+// How far along the beam the marine stands in it.
+std::optional<float> beam_meets(const Player& marine, const TitanShot& shot, Vec3 aim) {
+    const float along = dot(raised(marine.pos, -18) - shot.origin, aim);
+    const Vec3 nearest = shot.origin + aim * clamp(along, 0, shot.length);
+    const bool meets = marine.alive && length(ground(nearest) - ground(marine.pos)) <= 24 &&
+                       nearest.y > marine.pos.y - 53 && nearest.y < marine.pos.y + 14;
+    if (!meets) return {};
+    return along;
+}
+
+void beam_burn(Game& game, size_t index, const TitanShot& shot, std::span<const size_t> marines) {
+    constexpr std::array<int, 3> HERALD_DAMAGE{7, 9, 11};
+    const Titan& titan = game.titan.list[index];
+    const int damage =
+        titan.kind == TitanKind::herald ? HERALD_DAMAGE[std::min<size_t>(titan.splits, 2)] : 12;
+    for (const size_t marine : marines) player_take_damage(game, marine, damage);
+    const int tick = round_to<int>(titan.phase_time * 60);
+    if (shot.prop && tick % 3 == 0 && !list_has(game.level.pylons, *shot.prop))
+        prop_take_hit(game, *shot.prop, 2);
+    if (tick % 4 == 0)
+        game_push_sound_event(game, shot.origin + titan.aim * shot.length, shot.normal,
+                              EventKind::heavy_beam_hit);
+}
+
+void titan_beam(Game& game, size_t index) {
+    const Titan& titan = game.titan.list[index];
+    const float strength = beam_strength(titan);
+    if (strength == 0) return;
+    const TitanShot shot = titan_shoot(game, index);
+    float seen = shot.length;  // it ends at the first marine, but burns those behind him too
+    std::vector<size_t> marines;
+    for (size_t i = 0; i < game.players.size(); ++i) {
+        const auto along = beam_meets(game.players[i], shot, titan.aim);
+        if (!along) continue;
+        marines.push_back(i);
+        seen = clamp(*along, 0, seen);
+    }
+    game.beams.push_back({.start = shot.origin,
+                          .end = shot.origin + titan.aim * seen,
+                          .strength = strength,
+                          .style = BeamStyle::titan,
+                          .hostile = true,
+                          .owner = uint8_t(FIRST_TITAN_BAR + index)});
+    if (strength == 1) beam_burn(game, index, shot, marines);
+}
+
+// More marines make them stronger, also those who join later.
+void titans_scale(Game& game) {
+    const size_t marines = std::max<size_t>(game.players.size(), 1);
+    if (std::exchange(game.titan.players_seen, marines) == marines) return;
+    for (Titan& titan : game.titan.list) {
+        const int health = titan_full_health(game, titan.kind);
+        if (!titan.alive || health == titan.max_health || health <= 0 || titan.max_health <= 0)
+            continue;
+        const float share = float(titan.health) / float(titan.max_health);
+        titan.health = round_to<int>(share * float(health));
+        titan.max_health = health;
+    }
+}
+
+}  // namespace
+
+std::string_view titan_hint(const Titan& titan) {
+    constexpr std::array<std::string_view, 2> SPLIT{
+        "IMMUNE - SHOOT THE CORE BETWEEN THE ORBITING PLATES",
+        "IMMUNE - SHOOT THE BARE CORE - JUMP ITS SHOCKWAVES",
+    };
+    if (titan.splits == 0) return TITAN_STATS[size_t(titan.kind)].hint;
+    return SPLIT[std::min<size_t>(titan.splits, 2) - 1];
+}
+
+uint32_t titan_cycle_level(const Game& game) {
+    return std::min(std::max(game.cycle, 1u) - 1, 4u);
+}
+
+float titan_haste(const Game& game) {
+    return 1 + 0.12f * float(titan_cycle_level(game));
+}
+
+size_t titan_marines_alive(const Game& game) {
+    return size_t(std::ranges::count(game.players, true, &Player::alive));
+}
+
+int titan_full_health(const Game& game, TitanKind kind) {
+    const auto mates = float(std::max<size_t>(game.players.size(), 1) - 1);
+    return round_to<int>(float(TITAN_STATS[size_t(kind)].health) * (1 + 0.6f * mates) *
+                         (1 + 0.15f * float(titan_cycle_level(game))));
+}
+
+bool titan_time_comes(const Titan& titan, float time) {
+    return titan.phase_time - TICK < time && time <= titan.phase_time;
+}
+
+void titan_aim_begin(Titan& titan, const TitanForm& form, Vec3 target) {
+    const Vec3 emitter = titan_emitter_point(
+        titan, *form.form, titan_pose_clips(titan, *form.form, *form.rig), form.rig->part_centres);
+    titan.aim = titan_aim_direction(titan.yaw, titan.kind, target - emitter);
+}
+
+void titan_aim_track(Titan& titan, const TitanForm& form, Vec3 target, float haste) {
+    const Vec3 emitter = titan_emitter_point(
+        titan, *form.form, titan_pose_clips(titan, *form.form, *form.rig), form.rig->part_centres);
+    const bool begins = titan.phase == charge || titan.phase == open;
+    const float far = std::max(length(target - emitter), 100.0f);
+    const float rate = haste == 0 ? 0 : begins ? 1.1f : std::min(130 * haste / far, 0.45f);
+    const Vec3 wanted = titan_aim_direction(titan.yaw, titan.kind, raised(target, -12) - emitter);
+    const float angle = arc_cosine(clamp(dot(titan.aim, wanted), -1, 1));
+    const float step = rate * TICK;
+    const Vec3 aim = angle < 1e-5f || angle <= step ? wanted : mix(titan.aim, wanted, step / angle);
+    titan.aim = titan_aim_direction(titan.yaw, titan.kind, aim);
+}
+
+void titan_fight_tick(Game& game) {
+    if (game.titan.list.empty()) return;
+    const Acting nobody(game, {});
+    titans_scale(game);
+    for (size_t i = 0; i < game.titan.list.size(); ++i) {
+        std::vector<FightEvent> events;
+        titan_step(game, i, events);
+        for (const FightEvent& event : events) fight_event_apply(game, i, event);
+    }
+    pickups_return(game);
+    titan_rigs_pose(game);
+    for (size_t i = 0; i < game.titan.list.size(); ++i) titan_beam(game, i);
+    titan_volley_lines(game);
+    herald_rings_step(game);
 }

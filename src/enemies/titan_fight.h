@@ -9,12 +9,38 @@
 
 // How titans are posed, hit, and fight. Directions are unit vectors.
 
+// The rig of a titan's kind and what the fight has read out of it. Null when it has none.
+struct TitanForm {
+    const TitanRig* form = nullptr;
+    const Rig* rig = nullptr;
+};
+TitanForm titan_form(const Game& game, const Titan& titan);
+
+// From the space of its rig into the world; a direction is only turned.
+Vec3 titan_world_point(const Titan& titan, Vec3 point);
+Vec3 titan_turned(const Titan& titan, Vec3 way);
+
 // All titans for one tick.
 void titan_fight_tick(Game& game);
 
 // A hit on the core hurts; any other only sparks.
 void titan_take_damage(Game& game, size_t titan, bool core, Vec3 point, Vec3 direction, int damage);
 void titan_drop_supplies(Game& game, size_t titan, size_t count, int seed);
+
+// How far the cycle has come, 0..4, and how much faster that makes them.
+uint32_t titan_cycle_level(const Game& game);
+float titan_haste(const Game& game);
+
+size_t titan_marines_alive(const Game& game);
+
+// For as many marines as there are, in this cycle.
+int titan_full_health(const Game& game, TitanKind kind);
+
+// How to hurt it, in the form that it has now.
+std::string_view titan_hint(const Titan& titan);
+
+// Its fall is the end of the last sector.
+bool titan_ends_campaign(const Game& game, const Titan& titan);
 
 // Poses and columns of every titan.
 void titan_rigs_pose(Game& game);
@@ -35,6 +61,7 @@ bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<cons
 // How open the core looks.
 float titan_core_exposure(const Titan& titan, const TitanRig& form);  // 0..1
 Vec3 titan_core_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
+float titan_core_radius(const Titan& titan, const TitanRig& form);
 
 // The way in which the core looks.
 Vec3 titan_core_normal(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose);
@@ -59,11 +86,12 @@ TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float
 // The name of the sector's boss.
 std::string_view sector_giant_display_name(const Game& game);
 
-// A marine as a titan sees it. `alive` is 2 when there is no target.
+// A marine as a titan sees it.
+constexpr uint8_t NO_TITAN_TARGET = 2;  // for `alive`
 struct TitanTarget {
     Vec3 pos{};  // of the eye
     uint8_t id = 0;
-    uint8_t alive = 2;
+    uint8_t alive = NO_TITAN_TARGET;
 };
 
 enum class FightEventKind : uint8_t {
@@ -85,6 +113,13 @@ struct FightEvent {
 };
 
 void titan_enter_phase(Titan& titan, TitanPhase phase);
+
+// Whether that time of its phase has come in this tick.
+bool titan_time_comes(const Titan& titan, float time);
+
+// The beam first looks where the target is, then follows it; not at all for a haste of 0.
+void titan_aim_begin(Titan& titan, const TitanForm& form, Vec3 target);
+void titan_aim_track(Titan& titan, const TitanForm& form, Vec3 target, float haste);
 
 // `cycle_level` is 0..4.
 void titan_move_step(Game& game, Titan& titan, float walk_len, float stride_length,

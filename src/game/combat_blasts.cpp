@@ -73,8 +73,7 @@ bool blast_core(Game& game, size_t index, const TitanRig& form, const Blast& bla
     const Titan& titan = game.titan.list[index];
     const std::vector<PartMatrix>& pose = game.titan.poses[index];
     const bool is_herald = titan.kind == TitanKind::herald;
-    const bool is_eye = is_herald && titan.splits == 0 && form.emitter_part;
-    const float radius = is_eye ? std::max(form.emitter_radius, 10.0f) : form.core_radius;
+    const float radius = titan_core_radius(titan, form);
     const float reach = 0.8f * blast.params.radius;
     const Vec3 core = titan_core_point(titan, form, pose);
     const Vec3 way = blast.centre - core;
@@ -100,14 +99,11 @@ void blast_armour(Game& game, size_t index, const TitanRig& form, const Blast& b
 }
 
 void blast_titans(Game& game, const Blast& blast) {
-    const TitanFight& fight = game.titan;
-    for (size_t i = 0; i < fight.list.size(); ++i) {
-        const auto kind = size_t(fight.list[i].kind);
-        const bool is_posed = kind < fight.rigs.size() && fight.rigs[kind] &&
-                              i < fight.poses.size() && !fight.poses[i].empty();
-        if (!fight.list[i].alive || !is_posed) continue;
-        const TitanRig form = *fight.rigs[kind];
-        if (!blast_core(game, i, form, blast)) blast_armour(game, i, form, blast);
+    for (size_t i = 0; i < game.titan.list.size(); ++i) {
+        const TitanForm form = titan_form(game, game.titan.list[i]);
+        const bool is_posed = i < game.titan.poses.size() && !game.titan.poses[i].empty();
+        if (!game.titan.list[i].alive || !form.rig || !is_posed) continue;
+        if (!blast_core(game, i, *form.form, blast)) blast_armour(game, i, *form.form, blast);
     }
 }
 

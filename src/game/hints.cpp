@@ -10,7 +10,7 @@
 
 #include "base/lists.h"
 #include "enemies/enemies.h"
-#include "enemies/titans.h"
+#include "enemies/titan_fight.h"
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/hides.h"
@@ -212,21 +212,6 @@ void hint_show(Game& game, const Hint& hint) {
 
 // --- How to hurt a titan, when a shot of the marine has done nothing
 
-struct TitanHint {
-    uint8_t bit = 0;
-    std::string_view text{};
-};
-TitanHint titan_hint(const Titan& titan) {
-    constexpr auto HERALD_CORES = std::to_array<std::string_view>({
-        "IMMUNE - SHOOT THE CORE BETWEEN THE ORBITING PLATES",
-        "IMMUNE - SHOOT THE BARE CORE - JUMP ITS SHOCKWAVES",
-    });
-    const size_t splits =
-        titan.kind == TitanKind::herald ? std::min(size_t(titan.splits), HERALD_CORES.size()) : 0;
-    return {uint8_t(1 << (size_t(titan.kind) + splits)),
-            splits > 0 ? HERALD_CORES[splits - 1] : TITAN_STATS[size_t(titan.kind)].hint};
-}
-
 void titan_hints_step(Game& game) {
     const std::vector<Titan>& titans = game.titan.list;
     for (const GameEvent& event : game.events) {
@@ -235,11 +220,13 @@ void titan_hints_step(Game& game) {
             continue;
         const Titan& titan = *std::ranges::min_element(
             titans, {}, [&](const Titan& each) { return length(ground(each.pos - event.pos)); });
-        const auto [bit, text] = titan_hint(titan);
+        const size_t splits =
+            std::min<size_t>(titan.splits, 2);  // its forms have hints of their own
+        const auto bit = uint8_t(1 << (size_t(titan.kind) + splits));
         uint8_t& shown = game.hud.hints.titan_hint_mask;
         if (shown & bit) continue;
         shown |= bit;
-        game_set_hud_text(game, text, 4.5f);
+        game_set_hud_text(game, titan_hint(titan), 4.5f);
     }
 }
 

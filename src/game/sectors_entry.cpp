@@ -162,17 +162,9 @@ EntryMessage entry_message(const Game& game) {
         return {fmt::format("{}: {} HALLS - EACH HELD BY ITS WARDEN - BREAK THEM ALL", name, halls),
                 5.5f};
     const std::string_view giant = sector_giant_display_name(game);
-    if (giant.empty()) return {std::string(name)};
     if (level.pylons.empty()) return {fmt::format("{}: DESTROY {} - PORTAL OPENS", name, giant)};
     return {fmt::format("{}: DESTROY {} PYLONS TO WAKE {}", name, level.pylons.size(), giant),
             5.5f};
-}
-
-int titan_health(const Game& game, TitanKind kind) {
-    const auto marines = float(std::max<size_t>(game.players.size(), 1) - 1);
-    const auto tier = float(std::min(std::max(game.cycle, 1u) - 1, 4u));
-    return round_to<int>(float(TITAN_STATS[size_t(kind)].health) * (1 + 0.6f * marines) *
-                         (1 + 0.15f * tier));
 }
 
 Titan titan_new(const Game& game, const TitanSpot& spot, size_t number) {
@@ -180,7 +172,7 @@ Titan titan_new(const Game& game, const TitanSpot& spot, size_t number) {
     titan.route = spot.route;
     titan.pos = at_height(spot.pos, level_floor_at(game.level, spot.pos));
     titan.yaw = spot.yaw;
-    titan.health = titan.max_health = titan_health(game, spot.kind);
+    titan.health = titan.max_health = titan_full_health(game, spot.kind);
     titan.step_point = titan.ring_origin = at_height(spot.pos, 0);
     titan.aim = {cosine(spot.yaw), 0, sine(spot.yaw)};
     titan.attack_cooldown = 0.6f * TITAN_STATS[size_t(spot.kind)].attack_cooldown_base;

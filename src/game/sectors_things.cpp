@@ -48,7 +48,7 @@ void serpent_curl(Machine& serpent, const Level& level) {
     const auto steps = truncate_to<uint32_t>(arc * COIL_RADIUS / COIL_STEP);
     for (uint32_t i = 0; i <= steps; ++i) {
         const float angle = float(i) * arc / float(steps);
-        spine_follow_head(body.spine, head_at(angle), angle + PI / 2, level);
+        spine_follow_head(body.spine, head_at(angle), view_direction(angle + PI / 2, 0), level);
     }
     body.head_point = body.prev_head = head_at(arc);
     body.head_heading = arc + PI / 2;

@@ -119,11 +119,14 @@ void stats_bytes(Bytes& bytes, auto& stats, auto& run) {
 // A closed eye counts down, all others count up.
 template <class Bytes>
 void eye_bytes(Bytes& bytes, auto& eye) {
-    bytes.uint8(eye.state, int(EyeState::closed));
+    bytes.uint8(eye.state);
     bytes.unorm8_down(eye.spot);
     snapshot_angle16(bytes, eye.aim_yaw);
     float height = (eye.aim_pitch + PI / 2) / PI;
     bytes.unorm8(height);
+    if constexpr (Bytes::READS) {
+        if (eye.state > EyeState::closed) eye.state = EyeState{};
+    }
     const bool is_closed = eye.state == EyeState::closed;
     float time = is_closed ? EYE_SHUT_TIME - eye.timer : eye.timer * 20;
     bytes.scaled8_down(time, 1);

@@ -7,16 +7,19 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "enemies/snakes.h"
 #include "enemies/zones.h"
 #include "game/event_kinds.h"
 #include "game/settings.h"
 #include "game/shots.h"
 #include "game/vaults.h"
 #include "gfx/gfx_models.h"
+#include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
 #include "gfx/weapon_looks.h"
 #include "levels/world.h"
 #include "rigs/anim_fade.h"
+#include "rigs/snake.h"
 
 namespace {
 
@@ -50,7 +53,38 @@ void skin_hide_parts(const Rig& rig, std::span<const uint8_t> hidden, RigSkin& s
     }
 }
 
+float hit_light(const Machine& machine) {
+    return machine.alive && machine.hurt.stun_time > 0 ? HIT_LIGHT : 1;
+}
+
+void link_draw(View& view, const Machine& machine, size_t segment, const Rig& link,
+               const SegmentFrame& frame) {
+    RigSkin& skin = view.canvas.scratch_skin;
+    const auto layers =
+        anim_layers_from_actions(link.clips, serpent_segment_actions(machine, segment, link));
+    rig_skin_vertices(link, layers, {}, skin.positions, skin.normals);
+    std::vector<uint8_t> hidden(link.parts.size());
+    for (const size_t part : link_parts_lost(machine, segment, link)) hidden[part] = 1;
+    skin_hide_parts(link, hidden, skin);
+    const Mat3 turn = segment_turn(frame);
+    for (Vec3& place : skin.positions) place = turn * place;
+    for (Vec3& normal : skin.normals) normal = turn * normal;
+    canvas_draw_skinned_rig(view.canvas, view.camera, link, skin,
+                            {.pos = frame.pos, .light = hit_light(machine)});
+}
+
+void chain_draw(View& view, const Game& game, const Machine& machine) {
+    const auto names = body_segment_part_names(machine.body->rank, machine.kind);
+    const auto frames = serpent_segment_points_shaken(game, machine, view.tick_blend);
+    for (size_t i = 0; i < std::min(frames.size(), names.size()); ++i) {
+        const Rig* link = rig_find_loaded(game.rigs, names[i]);
+        if (link && serpent_segment_shown(game, *machine.body, i))
+            link_draw(view, machine, i, *link, frames[i]);
+    }
+}
+
 void machine_draw(View& view, const Game& game, const Machine& machine) {
+    if (machine.body) return chain_draw(view, game, machine);
     const Rig* rig = machine_rig(game, machine);
     if (!rig) return;
     const MachineStance stance = machine_stance(rig, machine);
@@ -59,13 +93,14 @@ void machine_draw(View& view, const Game& game, const Machine& machine) {
                       skin.normals);
     if (machine.parts.broken_zones || machine.parts.plates_lost)
         skin_hide_parts(*rig, machine_hidden_parts(*rig, machine), skin);
-    const bool is_hurt = machine.alive && machine.hurt.stun_time > 0;
-    canvas_draw_skinned_rig(
-        view.canvas, view.camera, *rig, skin,
-        {.pos = machine.pos, .yaw = stance.yaw, .light = is_hurt ? HIT_LIGHT : 1});
+    canvas_draw_skinned_rig(view.canvas, view.camera, *rig, skin,
+                            {.pos = machine.pos + machine_death_shake(machine),
+                             .yaw = stance.yaw,
+                             .light = hit_light(machine)});
 }
 
 bool machine_is_drawn(const View& view, const Game& game, const Machine& machine) {
+    if (machine.body) return chain_is_seen(machine);
     return (machine.alive || machine.death_time <= wreck_time(machine.kind)) &&
            !machine_is_buried(machine) &&
            near_visible_cell(view.visibility, game.level, ground(machine.pos));

@@ -50,7 +50,11 @@ Game world_from(const Snapshot& snapshot, uint8_t own_seat) {
     predict_apply_snapshot(game, snapshot, TICK);
     game.is_predicted = false;
     game.predict = {};
-    for (Machine& machine : game.machines) machine_wake(machine);
+    const auto marines = uint8_t(clamp(game.players.size(), 1, 8));
+    for (Machine& machine : game.machines) {
+        machine_wake(machine);
+        machine.marines_counted = marines;
+    }
     for (Section& section : game.level.sections) hall_find_machines(game, section);
     return game;
 }

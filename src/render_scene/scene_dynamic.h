@@ -151,6 +151,9 @@ enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan, load, span };
 void scene_hang_ropes(ScenePass& pass, RopeOwner owner, uint64_t number, size_t rig, uint32_t inst,
                       float floor);
 
+// The burning eyes of the living, and the flash of a hit.
+void machine_inst_colour(Inst& inst, const Machine& machine);
+
 // What ropes are made of that hang from no rig.
 struct RopeStyle {
     float link = 1;  // its length

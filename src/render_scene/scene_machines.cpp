@@ -7,6 +7,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/zones.h"
+#include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
@@ -27,16 +28,6 @@ bool is_drawn(const Game& game, const Machine& machine) {
     if (machine.body || machine_is_buried(machine)) return false;
     if (machine.alive) return true;
     return machine.death_time <= wreck_time(machine.kind) && !has_fallen_body(game, machine);
-}
-
-// Large machines tremble before they collapse.
-Vec3 death_shake(const Machine& machine) {
-    const float t = machine.death_time;
-    if (machine.alive || t >= dying_time(machine.kind)) return {};
-    const float strength = (0.6f + 2.4f * std::min(t / dying_time(machine.kind), 1.0f)) *
-                           machine_scale(machine) * stats_of(machine.kind).radius / 30;
-    return Vec3{std::sin(71 * t), 0.5f * std::abs(std::sin(53 * t)), std::sin(89 * t + 1.3f)} *
-           strength;
 }
 
 // Weak spots that can be hit now, seen from the machine's feet.
@@ -128,12 +119,6 @@ void entry_update(const ScenePass& pass, const Machine& machine, const Rig& rig,
     entry.last_seen = pass.game.clock;
 }
 
-void inst_colour(Inst& inst, const Machine& machine) {
-    if (!machine.alive) return;
-    inst.mark = MACHINE_MARK;
-    if (machine.hurt.stun_time > 0) inst.tint = HIT_TINT;
-}
-
 // The weapon on the shoulder glows before and while it fires.
 float shoulder_glow(const Machine& machine) {
     const float progress = machine_progress(machine);
@@ -160,7 +145,7 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     MachineDrawEntry& entry = pass.cache.machines.poses[{machine.id, machine.kind}];
     entry_update(pass, machine, pass.rigs[rig].rig, weapon, entry);
 
-    const Vec3 place = machine.pos + death_shake(machine);
+    const Vec3 place = machine.pos + machine_death_shake(machine);
     const float hold = pass.look.steps ? pass.look.steps_place : 0;
     const Vec3 drawn = mix(place, entry.position, hold);
     for (const Vec3 point : entry.glow_points) pass.result.glow_points.push_back(drawn + point);
@@ -171,7 +156,7 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
                                          machine.parts.plates_lost, drawn.x, drawn.y, drawn.z);
     const uint32_t body =
         scene_push_instance(pass.out, entry.bones, uint32_t(rig), drawn, entry.yaw);
-    inst_colour(pass.out.insts[body], machine);
+    machine_inst_colour(pass.out.insts[body], machine);
     smear_draw(pass, machine, rig, entry, body);
     winch_note(pass, index, rig, entry, pass.out.insts[body]);
     scene_draw_rig(pass, rig, body, content, centre, 0.85f * height);
@@ -181,13 +166,19 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     if (entry.weapon_bones.empty()) return;
     const uint32_t gun =
         scene_push_instance(pass.out, entry.weapon_bones, uint32_t(*weapon), drawn, entry.yaw);
-    inst_colour(pass.out.insts[gun], machine);
+    machine_inst_colour(pass.out.insts[gun], machine);
     pass.out.insts[gun].glow = shoulder_glow(machine);
     scene_draw_rig(pass, *weapon, gun, stable_hash(content, std::string_view("shoulder")), centre,
                    0.85f * height);
 }
 
 }  // namespace
+
+void machine_inst_colour(Inst& inst, const Machine& machine) {
+    if (!machine.alive) return;
+    inst.mark = MACHINE_MARK;
+    if (machine.hurt.stun_time > 0) inst.tint = HIT_TINT;
+}
 
 std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine) {
     if (machine.form < 4 || machine.form > 6) return {};

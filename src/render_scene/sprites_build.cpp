@@ -22,7 +22,9 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_dust(pass);
     drawn_lamps(pass);
     drawn_finds(pass);
+    drawn_titan_cores(pass);
     drawn_pads(pass);
+    drawn_snakes(pass);
     drawn_pools(pass);
     drawn_warnings(pass);
     drawn_charges(pass);
@@ -36,6 +38,7 @@ void scene_build_static(const Game& game, std::span<const FxParticle> particles,
     drawn_exit(pass);
     drawn_shot_beams(pass);
     drawn_arrivals(pass);
+    drawn_herald(pass);
     drawn_beams(pass);
     sprites_join_drawings(out);
 }

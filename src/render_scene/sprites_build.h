@@ -50,7 +50,9 @@ void drawn_muzzle_flash(SpritePass& pass);
 void drawn_dust(SpritePass& pass);
 void drawn_lamps(SpritePass& pass);
 void drawn_finds(SpritePass& pass);
+void drawn_titan_cores(SpritePass& pass);
 void drawn_pads(SpritePass& pass);
+void drawn_snakes(SpritePass& pass);
 void drawn_pools(SpritePass& pass);
 void drawn_warnings(SpritePass& pass);
 void drawn_charges(SpritePass& pass);
@@ -64,4 +66,5 @@ void drawn_hits(SpritePass& pass);  // where shots strike machines
 void drawn_exit(SpritePass& pass);
 void drawn_shot_beams(SpritePass& pass);
 void drawn_arrivals(SpritePass& pass);  // light from above on marines who arrive
+void drawn_herald(SpritePass& pass);    // its waves, and what warns of them
 void drawn_beams(SpritePass& pass);     // draws the beams of all

@@ -78,6 +78,14 @@ void meteors_bring(Game& game) {
     }
 }
 
+void load_leave(Game&) {}
+void slab_shoot(Game& game) {
+    prop_shoot(game, 1);
+}
+void rubble_shoot(Game& game) {
+    prop_shoot(game, 3);
+}
+
 struct FallScene {
     std::string_view name;
     uint32_t sector;
@@ -86,29 +94,19 @@ struct FallScene {
     float pitch;
     void (*prepare)(Game& game);
     void (*begin)(Game& game);
-    std::array<float, 4> seconds;  // of the pictures; the first shows it before it begins
 };
-constexpr auto nothing = [](Game&) {};
-const FallScene SCENES[] = {
-    {"crane",   9,  {24, 27},       {29.5f, 24.5f}, 0.15f, nothing,    load_shoot,    {0, 0.5f, 1.1f, 3}   },
-    {"hoist",   7,  {61.5f, 19.5f}, {67, 17.5f},    0.25f, nothing,    load_shoot,    {0, 0.5f, 1.1f, 3}   },
-    {"props",   7,  {61.5f, 19.5f}, {67, 17.5f},    0.1f,  load_prop,  load_shoot,    {0, 0.5f, 0.95f, 3}  },
-    {"chain",   7,  {61.5f, 19.5f}, {67, 17.5f},    0.1f,  load_chain, load_shoot,    {0, 0.95f, 1.2f, 3}  },
-    {"slab",
-     7,             {95, 16.5f},
-     {99, 20.5f},
-     0.1f,                                                 nothing,
-     [](Game& game) { prop_shoot(game, 1); },
-     {0, 0.5f, 0.9f, 3}                                                                                    },
-    {"rubble",
-     7,             {23, 27.5f},
-     {19.5f, 32},
-     0,                                                    nothing,
-     [](Game& game) { prop_shoot(game, 3); },
-     {0, 0.2f, 0.6f, 1.3f}                                                                                 },
-    {"storm",   9,  {60, 84},       {50, 62},       0.1f,  nothing,    storm_bring,   {0, 0.1f, 2.5f, 6}   },
-    {"meteors", 10, {40, 62},       {50, 62},       0.15f, nothing,    meteors_bring, {0, 0.9f, 1.3f, 2.6f}},
+constexpr FallScene SCENES[] = {
+    {"crane",   9,  Vec2{26.5f, 27},    Vec2{29.5f, 24.5f}, 0.35f, load_leave, load_shoot   },
+    {"hoist",   7,  Vec2{61.5f, 19.5f}, Vec2{67, 17.5f},    0.25f, load_leave, load_shoot   },
+    {"props",   7,  Vec2{61.5f, 19.5f}, Vec2{67, 17.5f},    0.1f,  load_prop,  load_shoot   },
+    {"chain",   7,  Vec2{61.5f, 19.5f}, Vec2{67, 17.5f},    0.1f,  load_chain, load_shoot   },
+    {"slab",    7,  Vec2{95, 16.5f},    Vec2{99, 20.5f},    0.1f,  load_leave, slab_shoot   },
+    {"bridge",  5,  Vec2{61.5f, 22.4f}, Vec2{64.5f, 26},    0,     load_leave, slab_shoot   },
+    {"rubble",  7,  Vec2{23, 27.5f},    Vec2{19.5f, 32},    0,     load_leave, rubble_shoot },
+    {"storm",   9,  Vec2{60, 84},       Vec2{70, 84},       0.1f,  load_leave, storm_bring  },
+    {"meteors", 10, Vec2{40, 62},       Vec2{50, 62},       0.15f, load_leave, meteors_bring},
 };
+constexpr std::array<float, 4> MOMENTS{0, 0.5f, 1.1f, 2.8f};  // seconds; the first before it begins
 
 ModelStage scene_open(const FallScene& scene) {
     ModelStage stage{.game = game_new(0),
@@ -130,9 +128,9 @@ ModelStage scene_open(const FallScene& scene) {
 void scene_paste(StudioPicture& sheet, const FallScene& scene, int y) {
     ModelStage stage = scene_open(scene);
     float time = 0;
-    for (size_t i = 0; i < scene.seconds.size(); ++i) {
+    for (size_t i = 0; i < MOMENTS.size(); ++i) {
         if (i == 1) scene.begin(stage.game);
-        for (; time < scene.seconds[i]; time += TICK) game_step(stage.game, {}, {});
+        for (; time < MOMENTS[i]; time += TICK) game_step(stage.game, {}, {});
         picture_paste(sheet, stage_picture_bare(stage), int(i) * ZOOM * STAGE_WIDTH, y, ZOOM);
     }
 }
@@ -152,7 +150,7 @@ int falling_show(Words words) {
 }
 
 const bool added =
-    show_add({"falling", "FILE [crane hoist props chain slab rubble storm meteors]",
+    show_add({"falling", "FILE [crane hoist props chain slab bridge rubble storm meteors]",
               "what comes down on marines: before, meanwhile and afterwards", falling_show});
 
 }  // namespace

@@ -75,6 +75,8 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
         const bool acts = machine.alive && guest.machines[i].state_length > 0;
         if (!acts) snap.machines[i].progress = machine.progress;
     }
+    for (size_t i = 0; i < std::min(snap.serpent_bodies.size(), heard.serpent_bodies.size()); ++i)
+        snap.serpent_bodies[i].joints = heard.serpent_bodies[i].joints;  // they glide there
     for (size_t i = 0; i < std::min(snap.drops.size(), heard.drops.size()); ++i)
         snap.drops[i].life = heard.drops[i].life;
     return snap;

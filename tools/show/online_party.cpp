@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cmath>
 #include <map>
 #include <thread>
 
@@ -16,7 +17,8 @@ constexpr std::array NAMES{"ANNA", "BERT", "CARL", "DORA"};
 
 // Walks about and shoots.
 LocalInput fighter_keys(const Game& game) {
-    return {.forward = std::sin(game.clock) > 0 ? 1.0f : -1.0f, .fire = true, .yaw_change = 0.03f};
+    const float way = std::sin(game.clock) > 0 ? 1.0f : -1.0f;
+    return {.forward = way, .yaw_change = 0.03f, .fire = true};
 }
 
 void frame(OnlineMarine& marine) {
@@ -88,6 +90,12 @@ std::string online_lost_host_check(size_t marines, double after) {
     OnlineParty party = online_party_new(lobby, marines);
     if (party.empty()) return "they do not find each other";
     for (Player& marine : party[0]->game.players) marine.gear.ammo[SLUGS] = 7 + marine.id;
+    online_play_until(party, 10, [&] {
+        return std::ranges::all_of(party, [](const auto& marine) {
+            const Player* own = local_marine(marine->game);
+            return own && own->gear.ammo[SLUGS] == 7 + own->id;
+        });
+    });
     online_play_until(party, after, [] { return false; });
 
     std::map<uint8_t, OnlineMarine*> seats;
