@@ -55,6 +55,7 @@ TEST(Online, BadAnswersOfTheLobbyLeaveTheGamePlayable) {
             });
         };
         EXPECT_TRUE(reaches(ends)) << session_state_name(session.state);
+        lobby.forget_games();  // it may have taken the game all the same
         session.retry_at = {};
         EXPECT_TRUE(ends == offline || reaches(hosting)) << "the lobby is back";
         EXPECT_NE(said.find(says), said.npos) << said;
