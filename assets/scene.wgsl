@@ -596,7 +596,7 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     let dust = fr.quality.z;
     var far = mix(1150.0, 1700.0, fr.outdoor);
     if (sky_is(VISTA) || sky_is(SHATTERED)) {
-        far = 2600.0;
+        far = 4500.0;
     }
     far = mix(far, 230.0, dust);
     let thick = dist * fr.haze.z / far;

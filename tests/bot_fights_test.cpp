@@ -110,3 +110,12 @@ TEST(BotFights, TheShotgunIsEnoughForEveryKindButTheBosses) {
             << duel.seconds << " s";
     }
 }
+
+TEST(BotFights, OneBotIsEnoughForATitan) {
+    for (const TitanStats& stats : TITAN_STATS) {
+        if (stats.kind == TitanKind::herald) continue;
+        const BotDuel duel = bot_titan_duel(stats.kind, 1);
+        EXPECT_TRUE(duel.won) << stats.display << " has " << 100 * duel.left << " % left after "
+                              << duel.seconds << " s";
+    }
+}

@@ -23,11 +23,17 @@ TEST(Bots, FindTheWayThroughAnEmptySector) {
 }
 
 // `show run all --bot` does so in all sectors.
-TEST(Bots, WinASector) {
-    BotRun run = bot_run_new(0, 1, 1);
-    play(run, 15 * 60);
-    EXPECT_TRUE(run.won) << bot_run_aim(run, 0);
-    EXPECT_LT(run.longest_idle_time, 60) << run.longest_idle;
-    EXPECT_GT(run.kills, 10);
-    EXPECT_FALSE(run.left_world);
+TEST(Bots, WinSectors) {
+    const std::pair<uint32_t, size_t> cases[] = {
+        {0, 1}, // sector, marines
+        {1, 4},
+    };
+    for (const auto& [sector, marines] : cases) {
+        BotRun run = bot_run_new(sector, marines, 1);
+        play(run, 15 * 60);
+        EXPECT_TRUE(run.won) << "sector " << sector << ": " << bot_run_aim(run, 0);
+        EXPECT_LT(run.longest_idle_time, 60) << "sector " << sector << ": " << run.longest_idle;
+        EXPECT_GT(run.kills, 10) << "sector " << sector;
+        EXPECT_FALSE(run.left_world) << "sector " << sector;
+    }
 }

@@ -17,8 +17,8 @@ const std::vector<std::set<std::string>> ROWS = {
     {"base"     },
     {"levels",    "rigs", "textures"},
     {"game", "enemies", "levelgen", "bot"},
-    {"hud",      "gfx", "scene", "render_scene", "audio", "net", "online", "report"},
-    {"render"},
+    {"hud",      "gfx", "scene", "render_scene", "audio", "net", "online", "lobby_server"},
+    {"render", "report"},
     {"app"          },
 };
 constexpr size_t PLATFORM_ROW = 3;

@@ -100,8 +100,9 @@ std::optional<AimSpot> weak_spot(const Game& game, const BotFocus& focus) {
 }
 
 // The tyrant shows its lens, or has just shut it: shots at its shell would be wasted.
-bool waits_for_lens(const Machine& machine) {
-    return machine.kind == MachineKind::boss_voidtyrant && !machine.giant &&
+bool waits_for_weak_spot(const Machine& machine) {
+    if (bot_saves_rounds(machine)) return true;
+    return machine.kind == MachineKind::boss_voidtyrant &&
            (machine.parts.exposed_timer > 0 || machine.parts.exposed_cooldown > 0);
 }
 
@@ -122,14 +123,15 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
 
     float cone = arc_tangent(radius / distance) + habit_of(marine).slack;
     if (machine.kind == MachineKind::boss_voidtyrant) cone *= 1.6f;
-    if (weapon == RAILGUN) cone = 0.5f * arc_tangent(radius / distance);  // slugs are few
+    if (weapon == RAILGUN || bot_saves_rounds(machine))
+        cone = 0.5f * arc_tangent(radius / distance);
     const bool is_fresh = threat.unseen_time < 0.3f;
     const bool on_target = bot_aims_at(marine, steer.aim, cone);
     if (weapon == FIST)
         steer.fire = distance < 78;
     else
         steer.fire = is_fresh && pulls_trigger(game, marine, distance, on_target);
-    if (!weak && waits_for_lens(machine)) steer.fire = false;
+    if (!weak && waits_for_weak_spot(machine)) steer.fire = false;
     if (weapon != SWARM && obelisk_shields(machine, ground(marine.pos))) steer.fire = false;
 }
 
@@ -191,6 +193,10 @@ bool fires_shoulder_weapon(const Game& game, const Player& marine, const BotFocu
 }
 
 }  // namespace
+
+bool bot_saves_rounds(const Machine& machine) {
+    return machine.kind == MachineKind::arsenal && machine.giant;
+}
 
 float weapon_wanted_distance(const Player& marine) {
     return habit_of(marine).distance;

@@ -9,6 +9,7 @@
 #include "base/random.h"
 #include "base/trig.h"
 #include "bot/bot_aim.h"
+#include "bot/bot_goals.h"
 #include "bot/bot_move.h"
 #include "bot/bot_pursuit.h"
 #include "bot/bot_retreat.h"
@@ -121,9 +122,13 @@ float striking_reach(const Machine& machine) {
     return reach * machine_scale(machine);
 }
 
+// Bosses strike the hardest: they are fought from farther away, unless every shot has to meet a
+// small spot.
 float wanted_distance(const Player& marine, const Machine& machine) {
     const float distance = weapon_wanted_distance(marine);
-    return marine.gear.weapon == FIST ? distance : std::max(distance, striking_reach(machine) + 45);
+    if (marine.gear.weapon == FIST) return distance;
+    const float berth = is_boss_kind(machine.kind) && !bot_saves_rounds(machine) ? 1.8f : 1;
+    return std::max(distance * berth, striking_reach(machine) + 45);
 }
 
 void strafe_timer_step(BotState& bot) {
@@ -180,6 +185,14 @@ bool approach(BotState& bot, const Game& game, const Player& marine, const BotFo
     return way.has_value();
 }
 
+// With nothing but its fists left it looks for rounds first, if any lie about.
+bool breaks_off_for_rounds(const Game& game, const Player& marine) {
+    const auto loads = [](const Pickup& pickup) {
+        return !pickup.taken && PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
+    };
+    return !bot_has_gun(marine) && std::ranges::any_of(game.pickups, loads);
+}
+
 // Never from a boss: it strikes harder at who runs than at who fights.
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
     const auto heals = [](const Pickup& pickup) {
@@ -198,7 +211,8 @@ void bot_combat_step(BotState& bot, const Game& game, const Player& marine, BotS
     if (!focus) return bot_pursue_goal(bot, game, marine, steer);
     bot.retreat_budget = std::max(bot.retreat_budget - TICK, 0.0f);
     const std::optional<Vec3> shot = dangerous_shot(game, marine);
-    if (!shot && breaks_off_for_health(game, marine, *focus))
+    if (breaks_off_for_rounds(game, marine) ||
+        (!shot && breaks_off_for_health(game, marine, *focus)))
         return bot_pursue_goal(bot, game, marine, steer);
 
     strafe_timer_step(bot);

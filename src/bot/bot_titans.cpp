@@ -37,24 +37,21 @@ bool is_in(TitanPhase phase, std::initializer_list<TitanPhase> phases) {
 
 std::optional<Duel> duel_with(const Game& game, const Player& marine, size_t index) {
     using enum TitanPhase;
-    const TitanFight& fight = game.titan;
-    const Titan& titan = fight.list[index];
-    const auto kind = size_t(titan.kind);
-    const Rig* rig = rig_find_loaded(game.rigs, TITAN_STATS[kind].model);
-    if (!rig || kind >= fight.rigs.size() || !fight.rigs[kind]) return {};
-    if (index >= fight.poses.size() || fight.poses[index].empty()) return {};
-    const TitanRig& form = *fight.rigs[kind];
+    const Titan& titan = game.titan.list[index];
+    const auto& poses = game.titan.poses;
+    const auto [form, rig] = titan_form(game, titan);
+    if (!rig || !form || index >= poses.size() || poses[index].empty()) return {};
     const bool is_threatened =
         titan.target == marine.id && is_in(titan.phase, {charge, fire, open, salvo});
     return Duel{.game = game,
                 .marine = marine,
                 .titan = titan,
                 .rig = *rig,
-                .form = form,
-                .pose = fight.poses[index],
+                .form = *form,
+                .pose = poses[index],
                 .at = ground(marine.pos),
                 .foe = ground(titan.pos),
-                .core = titan_core_point(titan, form, fight.poses[index]),
+                .core = titan_core_point(titan, *form, poses[index]),
                 .is_threatened = is_threatened};
 }
 
@@ -236,6 +233,18 @@ bool core_is_exposed(const Duel& duel, size_t index) {
     return titan == index && kind == TitanRayKind::core;
 }
 
+// Where nothing lets it through it steps aside, as on any other way.
+void free_itself(BotState& bot, const Duel& duel, Vec2 wanted, BotSteer& steer) {
+    const bool is_held_up = length(wanted) > 0.4f && steer.move == Vec2{};
+    if (!is_held_up && bot.unstick_timer <= 0) {
+        bot.progress_pos = duel.at;
+        bot.progress_time = 0;
+        return;
+    }
+    steer.move = wanted;
+    bot_unstick_step(bot, duel.game, duel.at, steer);
+}
+
 }  // namespace
 
 void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size_t index,
@@ -251,8 +260,10 @@ void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size
     if (!stand_step(bot, *duel, is_open, steer)) return bot_combat_step(bot, game, marine, steer);
     if (!hide_step(*duel, steer)) beam_dodge(*duel, steer);
     steer.move += foot_push(*duel);
-    steer.move = bot_steer_probe(game.level, marine, steer.move);
+    const Vec2 wanted = steer.move;
+    steer.move = bot_steer_probe(game.level, marine, wanted);
     steer.second_button = ring_comes(*duel);
+    free_itself(bot, *duel, wanted, steer);
     steer.fire = is_open && core_is_exposed(*duel, index) &&
                  bot_aims_at(marine, duel->core, 40 / bot.titan_distance + 0.05f);
 }

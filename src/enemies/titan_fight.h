@@ -9,6 +9,8 @@
 
 // How titans are posed, hit, and fight. Directions are unit vectors.
 
+constexpr float TITAN_SIGHT = 2400;  // also the reach of their beams
+
 // The rig of a titan's kind and what the fight has read out of it. Null when it has none.
 struct TitanForm {
     const TitanRig* form = nullptr;
@@ -114,12 +116,17 @@ struct FightEvent {
 
 void titan_enter_phase(Titan& titan, TitanPhase phase);
 
+// All that count how long ago something was.
+void titan_clocks_step(Titan& titan);
+
 // Whether that time of its phase has come in this tick.
 bool titan_time_comes(const Titan& titan, float time);
 
 // The beam first looks where the target is, then follows it; not at all for a haste of 0.
 void titan_aim_begin(Titan& titan, const TitanForm& form, Vec3 target);
 void titan_aim_track(Titan& titan, const TitanForm& form, Vec3 target, float haste);
+void titan_beams_step(Game& game);
+void titan_shell_burst(Game& game, size_t titan);  // the great shot of a fortress
 
 // `cycle_level` is 0..4.
 void titan_move_step(Game& game, Titan& titan, float walk_len, float stride_length,

@@ -12,6 +12,7 @@
 #include "gfx/gfx_surfaces.h"
 #include "gfx/gfx_things.h"
 #include "hud/hud_page.h"
+#include "render_scene/plain_scenery.h"
 
 namespace {
 
@@ -26,6 +27,11 @@ void canvas_clear(Canvas& canvas, bool outdoor) {
 
 void draw_sky(View& view, const Game& game) {
     frame_draw_sky(view.canvas, game.level);
+}
+
+void draw_decor(View& view, const Game& game) {
+    frame_draw_props(view, game);
+    frame_draw_scenery(view, game);
 }
 
 void draw_beams(View& view, const Game& game) {
@@ -48,7 +54,7 @@ constexpr auto STAGES = std::to_array<Stage>({
     {"WALLS",   frame_draw_walls     },
     {"DOORS",   frame_draw_doors     },
     {"SHADOWS", frame_draw_shadows   },
-    {"DECOR",   frame_draw_props     },
+    {"DECOR",   draw_decor           },
     {"LAMPS",   frame_draw_lamp_glows},
     {"SPRITES", frame_draw_things    },
     {"DEBRIS",  frame_draw_debris    },

@@ -12,7 +12,6 @@
 #include "game/event_kinds.h"
 #include "game/settings.h"
 #include "game/shots.h"
-#include "game/vaults.h"
 #include "gfx/gfx_models.h"
 #include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
@@ -293,19 +292,6 @@ void marine_draw(View& view, const Game& game, const Player& marine) {
                        .scale = 62 / std::max(model.height, 1.0f)});
 }
 
-void vault_draw(View& view, const Game& game, const Vault& vault) {
-    const Rig* rig = rig_find_loaded(game.rigs, WEAPON_LOOKS[vault.weapon].vault);
-    if (!rig) return;
-    const ActionRequest action = vault_action(vault);
-    RigSkin& skin = view.canvas.scratch_skin;
-    rig_skin_vertices(*rig, anim_layers_from_actions(rig->clips, {&action, 1}), {}, skin.positions,
-                      skin.normals);
-    canvas_draw_skinned_rig(view.canvas, view.camera, *rig, skin,
-                            {.pos = vault.pos, .yaw = vault.yaw});
-    const float open = vault.state == VaultState::closed ? 0 : vault_openness(vault);
-    glow(view, raised(vault.pos, 66), 26 + 34 * open, Vec3{0.4f, 0.9f, 1} * (0.25f + 0.75f * open));
-}
-
 void exit_draw(View& view, const Game& game) {
     if (!game.level.exit) return;
     const Vec2 at = ground(*game.level.exit);
@@ -479,9 +465,6 @@ void frame_draw_things(View& view, const Game& game) {
     std::vector<Drawn> things = things_collect(view, game);
     std::ranges::stable_sort(things, std::greater{}, &Drawn::distance);
     for (const Drawn& thing : things) thing_draw(view, game, thing);
-    for (const Vault& vault : game.level.vaults)
-        if (near_visible_cell(view.visibility, game.level, ground(vault.pos)))
-            vault_draw(view, game, vault);
     exit_draw(view, game);
 }
 

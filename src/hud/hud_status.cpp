@@ -159,8 +159,10 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
 
 void hud_draw_message(Canvas& canvas, std::string_view text) {
     if (text.empty()) return;
+    constexpr int RADAR = 70;  // stays free, and as much on the other side
     const HudLayout layout = hud_layout(canvas);
-    const std::vector<std::string_view> lines = lines_fitting(text, (layout.width - 20) / 4);
+    const std::vector<std::string_view> lines =
+        lines_fitting(text, (layout.width - 2 * RADAR - 7) / 4);
     const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
     const int left = (layout.width - width) / 2, scale = layout.scale;

@@ -95,8 +95,8 @@ void giant_hall_light(GenState& state, const GenRoom& room) {
         levelgen_write_lamp(state, {.pos = pos,
                                     .height = std::max(room.floor + 150, room.ceil - 110),
                                     .colour = ALARM,
-                                    .power = 2.2f,
-                                    .range = 1000,
+                                    .power = 6,
+                                    .range = 1300,
                                     .size = 12,
                                     .suffix = " pulse",
                                     .kit = "kit_lamp"});
@@ -113,7 +113,7 @@ void room_light(GenState& state, const GenRoom& room) {
     GenLamp lamp;
     switch (room.kind) {
         case RoomKind::start:
-            lamp = {pos, ceil - 10, colours[1], 0.9f, 460, 10, " faulty", "kit_lamp"};
+            lamp = {pos, ceil - 10, colours[1], 2.8f, 700, 10, " faulty", "kit_lamp"};
             break;
         case RoomKind::hall:
         case RoomKind::round:
@@ -126,10 +126,14 @@ void room_light(GenState& state, const GenRoom& room) {
         case RoomKind::store:
         case RoomKind::pool: {
             const auto colour = colours[draw_roll(state.rng) < 70 ? 0 : 1];
-            const float power = 1.3f + 0.5f * float(draw_below(state.rng, 1024)) / 1024;
+            const float power = 2.0f + 0.8f * float(draw_below(state.rng, 1024)) / 1024;
             const int range = 560 + 25 * draw_below(state.rng, 9);
             const int size = room.kind == RoomKind::store ? 14 : 12;
             lamp = {pos, ceil - 10, colour, power, range, size, "", "kit_lamp"};
+            if (std::max(room.w, room.h) > 14) {  // its ends lie in the dark else
+                lamp.power = 5;
+                lamp.range = 1200;
+            }
             break;
         }
     }

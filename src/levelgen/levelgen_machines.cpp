@@ -232,15 +232,16 @@ void levelgen_populate(GenState& state) {
                        {"nails",  1},
                        {"shells", 1}
     });
-    supplies_place(state, state.giant_room,
-                   {
-                       {"health",  4},
-                       {"armor",   2},
-                       {"rockets", 3},
-                       {"cells",   3},
-                       {"nails",   2},
-                       {"shells",  2}
-    });
+    for (int share = 0; share < (state.theme.giant_is_tough ? 2 : 1); ++share)
+        supplies_place(state, state.giant_room,
+                       {
+                           {"health",  4},
+                           {"armor",   2},
+                           {"rockets", 3},
+                           {"cells",   3},
+                           {"nails",   2},
+                           {"shells",  2}
+        });
     const auto blast = std::ranges::find(state.doors, GenDoorKind::blast, &GenDoor::kind);
     supplies_place(state, blast->room_a == state.giant_room ? blast->room_b : blast->room_a,
                    {

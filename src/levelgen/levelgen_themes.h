@@ -25,6 +25,8 @@ struct Theme {
     Words<6> machines{};
     Words<5> heavy_machines{};
     std::string_view giant;
+    // It has several times the health of the others: no champion, and more supplies in its hall.
+    bool giant_is_tough = false;
     Words<6> props{};
     Words<6> kits{};
 

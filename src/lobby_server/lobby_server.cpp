@@ -1,4 +1,4 @@
-#include "lobby_server.h"
+#include "lobby_server/lobby_server.h"
 
 #include <fmt/format.h>
 

@@ -221,9 +221,7 @@ void told_machine_step(Game& game, Machine& machine) {
 }
 
 void told_titan_step(const TitanFight& fight, Titan& titan) {
-    for (float* clock : {&titan.phase_time, &titan.since_hurt, &titan.since_step, &titan.since_fall,
-                         &titan.ring_time})
-        *clock += TICK;
+    titan_clocks_step(titan);
     if (titan.volley != 0) titan.volley_clock += TICK;
     const auto kind = size_t(titan.kind);
     if (titan.phase != TitanPhase::walk || kind >= fight.rigs.size() || !fight.rigs[kind]) return;

@@ -18,6 +18,9 @@
 #include "full_fight.h"
 #include "full_mix.h"
 #include "game/sectors.h"
+#include "game/settings.h"
+#include "gfx/gfx_frame.h"
+#include "hud/menu.h"
 #include "levels/world.h"
 #include "offscreen.h"
 #include "platform/system.h"
@@ -204,6 +207,27 @@ void full_mix() {
     }).join();
 }
 
+// Somebody looks round where each sector begins.
+void plain_pictures() {
+    constexpr int FRAMES = 60;
+    PICTURE_SCALE = 1;
+    for (uint32_t sector = 0; sector < CYCLE_SECTORS; ++sector) {
+        Game game = game_new(0);
+        if (sector != 0) sector_enter(game, level_build(sector), false);
+        Player& marine = game.players[0];
+        marine.state = IN_PLAY;
+        View view = view_new();
+        const double seconds = best_round([&] {
+            for (int i = 0; i < FRAMES; ++i) {
+                marine.yaw += TAU / FRAMES;
+                software_frame_render(view, game);
+            }
+        });
+        figure_print(fmt::format("plain picture of sector {}", sector), FRAMES / seconds, "/s",
+                     sector == 0 ? "> 400" : "> 200");
+    }
+}
+
 struct Bench {
     std::string_view name;
     void (*run)();
@@ -217,6 +241,7 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"machines", machines_in_sight},
     {"queries",  queries          },
     {"sound",    full_mix         },
+    {"plain",    plain_pictures   },
 });
 
 int bench_show(Words words) {
@@ -227,7 +252,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight hosting hearing machines queries sound]",
+    show_add({"bench", "[picture quiet fight hosting hearing machines queries sound plain]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "bot/bot_threats.h"
 #include "game/player.h"
+#include "game/sectors.h"
 #include "levels/levels_parse.h"
 #include "levels/world.h"
 
@@ -61,6 +62,32 @@ Player marine_new(const Game& game, size_t best_weapon) {
     return marine;
 }
 
+int foes_health(const Game& game) {
+    int health = 0;
+    for (const Machine& machine : game.machines) health += machine.alive ? machine.health : 0;
+    for (const Titan& titan : game.titan.list) health += titan.alive ? titan.health : 0;
+    return health;
+}
+
+// Until one side has fallen, at most so many seconds.
+BotDuel duel_play(Game& game, uint32_t seed, float longest) {
+    game.rng = seed * 2654435769u | 1;
+    BotState bot{.rng = game.rng};
+    BotDuel duel;
+    const auto foes = float(foes_health(game));
+    while (duel.seconds < longest && !duel.won && !duel.died) {
+        const Player before = game.players[0];
+        game_step(game, bot_tick(bot, game, 0), {});
+        const Player& now = game.players[0];
+        duel.hurt += std::max(before.health + before.armour - now.health - now.armour, 0);
+        duel.seconds += TICK;
+        duel.died = !now.alive;
+        duel.left = float(foes_health(game)) / foes;
+        duel.won = duel.left == 0;
+    }
+    return duel;
+}
+
 }  // namespace
 
 DodgeScene dodge_scene(AttackKind attack, bool strikes, float progress) {
@@ -91,28 +118,21 @@ BotSteer dodge_from(const DodgeScene& scene, Vec2 place) {
 }
 
 BotDuel bot_duel(const DuelSetup& setup) {
-    constexpr float LONGEST = 120;
     Game game = hall_game();
     game.players[0] = marine_new(game, setup.best_weapon);
-    game.rng = setup.seed * 2654435769u | 1;
     game.machines.push_back(machine_new(setup.kind, MIDDLE + Vec2{300, 0}, game));
     Machine& machine = game.machines[0];
     machine.form = setup.form;
     machine_set_strength(machine, setup.rank, false, 1);
     machine.yaw = machine.move_yaw = PI;
+    return duel_play(game, setup.seed, 120);
+}
 
-    BotState bot{.rng = game.rng};
-    BotDuel duel;
-    while (duel.seconds < LONGEST && !duel.won && !duel.died) {
-        const Player before = game.players[0];
-        game_step(game, bot_tick(bot, game, 0), {});
-        const Player& now = game.players[0];
-        duel.hurt += std::max(before.health + before.armour - now.health - now.armour, 0);
-        duel.seconds += TICK;
-        duel.died = !now.alive;
-        duel.won = std::ranges::none_of(game.machines, &Machine::alive);
-        if (!duel.won)
-            duel.left = float(game.machines[0].health) / float(game.machines[0].max_health);
-    }
-    return duel;
+BotDuel bot_titan_duel(TitanKind kind, uint32_t seed) {
+    constexpr uint32_t FIRST_ARENA = 92;
+    Game game = game_new(0);
+    sector_enter(game, level_build(FIRST_ARENA + uint32_t(kind)), false);
+    game.players[0].gear.owned = ALL_WEAPONS;
+    game.players[0].gear.ammo = AMMO_CAP;
+    return duel_play(game, seed, 300);
 }

@@ -23,7 +23,7 @@ struct BotDuel {
     bool died = false;
     float seconds = 0;
     int hurt = 0;    // health and armour lost
-    float left = 0;  // share of the machine's health
+    float left = 0;  // share of its foes' health
 };
 struct DuelSetup {
     MachineKind kind = MachineKind::grey;
@@ -33,3 +33,6 @@ struct DuelSetup {
     uint32_t seed = 1;
 };
 BotDuel bot_duel(const DuelSetup& setup);
+
+// A bot with all weapons against a titan in its arena. THE HERALD has none.
+BotDuel bot_titan_duel(TitanKind kind, uint32_t seed);

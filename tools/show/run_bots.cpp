@@ -111,11 +111,13 @@ void boss_print(const BotRun& run) {
     const Player& marine = run.game.players[0];
     for (const Machine& boss : run.game.machines) {
         if (!is_boss_kind(boss.kind) || !boss.ever_awake) continue;
-        fmt::print("  {:5.0f} s  {} {} of {} at {} state {}  marine at {} {} + {}  {} {}{}\n",
-                   run.time, machine_display_name(boss), boss.health, boss.max_health,
-                   cell_text(ground(boss.pos)), int(boss.state), cell_text(ground(marine.pos)),
-                   marine.health, marine.armour, WEAPON_AMMO_TABLE[marine.gear.weapon].name,
-                   fmt::join(marine.gear.ammo, " "), run.keys.fire ? " fires" : "");
+        fmt::print(
+            "  {:5.0f} s  {} {} of {} at {} state {} broken {:b}  marine at {} {} + {}  {} {}{}\n",
+            run.time, machine_display_name(boss), boss.health, boss.max_health,
+            cell_text(ground(boss.pos)), int(boss.state), boss.parts.broken_zones,
+            cell_text(ground(marine.pos)), marine.health, marine.armour,
+            WEAPON_AMMO_TABLE[marine.gear.weapon].name, fmt::join(marine.gear.ammo, " "),
+            run.keys.fire ? " fires" : "");
     }
 }
 
@@ -126,6 +128,7 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         run.game.boss_down = true;
     }
     Trail trail{run_map(run.game.level)};
+    const std::string name = run.game.level.name;  // a won game stands in the next one
     BotGoal told{};
     bool was_alive = true;
     while (!run.won && run.time < options.minutes * 60) {
@@ -149,9 +152,8 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     }
     fmt::print(
         "{:2} {:<16} seed {:2}  {}  {:4.1f} min  kills {:3}  deaths {:2}  idle {:3.0f} s ({}){}\n",
-        sector, sector_display_name(sector), seed, run.won ? "won " : "LOST", run.time / 60,
-        run.kills, run.deaths, run.longest_idle_time, run.longest_idle,
-        run.left_world ? "  OUT OF THE WORLD" : "");
+        sector, name, seed, run.won ? "won " : "LOST", run.time / 60, run.kills, run.deaths,
+        run.longest_idle_time, run.longest_idle, run.left_world ? "  OUT OF THE WORLD" : "");
     if (options.draws) fmt::print("{}\n", fmt::join(trail.rows, "\n"));
     std::fflush(stdout);
     return run.won && !run.left_world;

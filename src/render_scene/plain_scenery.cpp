@@ -1,0 +1,109 @@
+#include "render_scene/plain_scenery.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/numbers.h"
+#include "gfx/gfx_models.h"
+#include "gfx/gfx_visible.h"
+#include "render_scene/scene_dynamic.h"
+
+namespace {
+
+constexpr float SIGHT = 2600;
+constexpr float LARGE = 120;  // shows where its own cell does not
+
+// A cube's faces by its corners, whose bits 4, 2 and 1 stand for x, y and z.
+struct BoxFace {
+    Vec3 normal;
+    std::array<uint8_t, 4> corners;
+};
+constexpr std::array<BoxFace, 6> BOX_FACES{
+    {{{-1, 0, 0}, {0, 1, 3, 2}},
+     {{1, 0, 0}, {4, 6, 7, 5}},
+     {{0, -1, 0}, {0, 4, 5, 1}},
+     {{0, 1, 0}, {2, 3, 7, 6}},
+     {{0, 0, -1}, {0, 2, 6, 4}},
+     {{0, 0, 1}, {1, 5, 7, 3}}}
+};
+
+// Rows without their last column turn a direction.
+Vec3 way_turned(const auto& rows, Vec3 way) {
+    const auto along = [&](const Vec4& row) {
+        return row.x * way.x + row.y * way.y + row.z * way.z;
+    };
+    return {along(rows.r0), along(rows.r1), along(rows.r2)};
+}
+
+// The posed skin around the middle of the item.
+void rig_draw(View& view, const SceneBuilder& lists, const DrawItem& item, const Rig& rig) {
+    const Inst& inst = lists.insts[item.inst];
+    const auto bone = [&](size_t part) -> const Bone& { return lists.bones[inst.mats + part]; };
+    RigSkin& skin = view.canvas.scratch_skin;
+    skin.positions.clear();
+    skin.normals.clear();
+    for (size_t i = 0; i < rig.positions.size(); ++i) {
+        const auto [a, b, weight] = rig.bindings[i];
+        Vec3 place = bone_point(bone(a), rig.positions[i]);
+        if (weight > 0) place = mix(place, bone_point(bone(b), rig.positions[i]), weight);
+        skin.positions.push_back(inst_point(inst, place) - item.centre);
+    }
+    const float scale = length(way_turned(inst, {0, 1, 0}));
+    for (const RigCorner& corner : rig.corners) {
+        const Vec3 normal = way_turned(bone(rig.bindings[corner.vertex].a), corner.normal);
+        skin.normals.push_back(way_turned(inst, normal) * (1 / scale));
+    }
+    canvas_draw_skinned_rig(view.canvas, view.camera, rig, skin,
+                            {.pos = item.centre, .light = 1 + 0.5f * inst.glow});
+}
+
+void box_draw(View& view, const SceneBuilder& lists, const DrawItem& item) {
+    const Inst& inst = lists.insts[item.inst];
+    const LightCube cube = canvas_light_cube(view.canvas, item.centre);
+    std::array<ViewVertex, 8> corners;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const Vec3 corner{i & 4 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 1 ? 1.0f : -1.0f};
+        vertex_to_view(view.camera, inst_point(inst, corner), corners[i]);
+    }
+    const auto byte = [](float share) { return uint32_t(clamp(share, 0, 1) * 255); };
+    const uint32_t colour = byte(inst.color.x) << 16 | byte(inst.color.y) << 8 | byte(inst.color.z);
+    for (const BoxFace& face : BOX_FACES) {
+        const Vec3 light =
+            light_cube_at(cube, unit_vector(way_turned(inst, face.normal))) + inst.tint;
+        for (ViewVertex& corner : corners) corner.c = light;
+        const auto [a, b, c, d] = face.corners;
+        canvas_draw_flat_triangle(view.canvas, view.camera, {corners[a], corners[b], corners[c]},
+                                  colour);
+        canvas_draw_flat_triangle(view.canvas, view.camera, {corners[a], corners[c], corners[d]},
+                                  colour);
+    }
+}
+
+bool is_seen(const View& view, const Game& game, const DrawItem& item) {
+    const float radius = std::max(item.radius, 30.0f);
+    if (length(ground(item.centre - view.camera.eye)) > SIGHT + radius) return false;
+    if (!ball_in_picture(view.canvas, view.camera, item.centre, 1.6f * radius)) return false;
+    return radius > LARGE || near_visible_cell(view.visibility, game.level, ground(item.centre));
+}
+
+void item_draw(View& view, const Game& game, const SceneBuilder& lists, const DrawItem& item) {
+    if (!is_seen(view, game, item)) return;
+    if (item.mesh.kind == MeshKind::rig)
+        rig_draw(view, lists, item, game.rigs[item.mesh.index].rig);
+    else if (item.mesh.kind == MeshKind::box)
+        box_draw(view, lists, item);
+}
+
+}  // namespace
+
+void frame_draw_scenery(View& view, const Game& game) {
+    SceneBuilder lists;
+    SceneCache cache;  // nothing swings here
+    const SceneView eye{
+        .eye = view.camera.eye, .tick_blend = view.tick_blend, .visibility = view.visibility};
+    ScenePass pass{game, game.rigs, lists, eye, {}, 0, cache};
+    for (const auto list :
+         {scene_titans, scene_kits, scene_loads, scene_falling, scene_pads, scene_vaults})
+        list(pass);
+    for (const DrawItem& item : lists.draws) item_draw(view, game, lists, item);
+}
