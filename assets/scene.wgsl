@@ -594,7 +594,7 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     let ray = p - fr.eye;
     let dist = length(ray);
     let dust = fr.quality.z;
-    var far = mix(1150.0, 1700.0, fr.outdoor);
+    var far = mix(1150.0, 2800.0, fr.outdoor);
     if (sky_is(VISTA) || sky_is(SHATTERED)) {
         far = 4500.0;
     }
