@@ -16,21 +16,74 @@ TEST(Online, AGameGoesOnWithoutItsHost) {
     EXPECT_EQ(online_lost_host_check(3, 0.5), "");
 }
 
+// The answers come one after the other: list, join or registration. Later ones are good.
 TEST(Online, BadAnswersOfTheLobbyLeaveTheGamePlayable) {
-    LobbyServer lobby({});
-    lobby.answer_next(200, "[[[");
-    OnlineParty party;
-    party.push_back(std::make_unique<OnlineMarine>(lobby, "ANNA"));
-    OnlineMarine& alone = *party[0];
-    const auto reaches = [&](SessionState state) {
-        return online_play_until(party, 10, [&] { return alone.state() == state; });
+    using enum SessionState;
+    const auto one_game = std::pair(
+        200, R"([{"id":"x","name":"Bert","netver":"test","players":1,"max":4,"state":"open"}])");
+    struct Case {
+        std::vector<std::pair<int, const char*>> answers{};
+        SessionState ends = hosting;
+        std::string_view says{};
     };
-    ASSERT_TRUE(reaches(SessionState::out_of_reach));
-    EXPECT_EQ(alone.game.players.size(), 1u);
-    alone.net.session->retry_at = instant_now();
-    lobby.answer_next(200, "[]");
-    lobby.answer_next(409, R"({"reason":"version","error":"old"})");
-    ASSERT_TRUE(reaches(SessionState::offline));
+    const Case cases[] = {
+        {{{200, "[[["}},                                    out_of_reach, "NO WAY TO THE LOBBY"         },
+        {{{200, "{}"}},                                     out_of_reach, "NO WAY TO THE LOBBY"         },
+        {{{503, "\xff"}},                                   out_of_reach, "NO WAY TO THE LOBBY"         },
+        {{{200, R"([1, {"id":""}, {"id":"x","max":-1}])"}}, hosting,      "OTHERS CAN JOIN"             },
+        {{{200, "[]"}, {201, R"({"id":"x"})"}},             out_of_reach, "NO WAY TO THE LOBBY"         },
+        {{{200, "[]"}, {409, R"({"retry_after":9e9})"}},    offline,      "LOBBY REFUSES"               },
+        {{{200, "[]"}, {409, R"({"retry_after":9})"}},      out_of_reach, "NO WAY TO THE LOBBY"         },
+        {{{200, "[]"}, {409, R"({"reason":"version"})"}},   offline,      "THE ONLINE SERVICE CHANGED"  },
+        {{one_game, {409, R"({"reason":"version"})"}},      hosting,      "BERT PLAYS ANOTHER VERSION"  },
+        {{one_game, {404, ""}},                             hosting,      "NO WAY INTO THE GAME OF BERT"},
+        {{one_game, {200, R"({"jid":"1","relay":{}})"}},    hosting,      "NO WAY INTO THE GAME OF BERT"},
+    };
+    for (const auto& [answers, ends, says] : cases) {
+        SCOPED_TRACE(fmt::format("{} {}", answers.back().first, answers.back().second));
+        LobbyServer lobby({});
+        for (const auto& [status, text] : answers) lobby.answer_next(status, text);
+        OnlineParty party;
+        party.push_back(std::make_unique<OnlineMarine>(lobby, "ANNA"));
+        const Game& game = party[0]->game;
+        Session& session = *party[0]->net.session;
+        std::string said;
+        const auto reaches = [&](SessionState state) {
+            return online_play_until(party, 10, [&] {
+                said += session_status_text(session, instant_now()) + "|" + game.hud.text + "|";
+                return session.state == state;
+            });
+        };
+        EXPECT_TRUE(reaches(ends)) << session_state_name(session.state);
+        lobby.forget_games();  // it may have taken the game all the same
+        session.retry_at = {};
+        EXPECT_TRUE(ends == offline || reaches(hosting)) << "the lobby is back";
+        EXPECT_NE(said.find(says), said.npos) << said;
+        EXPECT_EQ(game.players.size(), 1u);
+    }
+}
+
+TEST(Online, LateAnswersOfTheLobbyChangeNothing) {
+    const LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 2);
+    ASSERT_EQ(party.size(), 2u);
+    for (const auto& marine : party) {
+        LobbyClient& answers = *marine->net.session->lobby;
+        const std::lock_guard lock(answers.mutex);
+        for (const int status : {0, 400, 404, 409, 503}) {
+            const auto refused = std::unexpected(LobbyError{.status = status});
+            if (net_is_guest(marine->net)) answers.messages.push_back(Registered{refused});
+            if (status != 404) answers.messages.push_back(Beaten{refused});
+            answers.messages.push_back(Joined{{.id = "left"}, refused});
+            for (const auto purpose : {ListPurpose::look, ListPurpose::alone, ListPurpose::rejoin})
+                answers.messages.push_back(Listed{refused, purpose});
+        }
+        answers.messages.push_back(Joined{{.id = "left"}, JoinTicket{.peer = 1}});
+    }
+    online_play_until(party, 0.5, [] { return false; });
+    EXPECT_EQ(party[0]->state(), SessionState::hosting);
+    EXPECT_EQ(party[1]->state(), SessionState::client);
+    EXPECT_EQ(party[0]->game.players.size(), 2u);
 }
 
 // id, version, players, age, the game that it goes on with, seat

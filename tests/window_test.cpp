@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <functional>
 
+#include "base/instants.h"
 #include "test_display.h"
 
 namespace {
@@ -40,20 +40,23 @@ bool is_held(const WindowInput& input, Key key) {
 TEST(Window, KeysAreHeldAndType) {
     WindowHandle window = test_window(320, 200);
     ASSERT_TRUE(window);
+    const Instant start = instant_now();
     test_display_do("keydown w");
-    std::string typed;
-    int frames = 0;
-    const auto start = std::chrono::steady_clock::now();
-    while (std::chrono::steady_clock::now() - start < std::chrono::milliseconds(600)) {
+    ASSERT_TRUE(frames_until(*window, [](auto& input) { return is_held(input, Key::w); }));
+    // Once when pressed, after 0.25 s again, then twenty times a second. A frame that a busy
+    // machine holds up counts no more than two.
+    std::string typed = window_input(*window).typed;
+    double counted = 0;
+    while (typed.size() < 9 && counted < 2) {
+        const Instant before = instant_now();
         window_update(*window);
+        counted += std::min<double>(seconds_between(before, instant_now()), 2 * FRAME);
+        EXPECT_TRUE(is_held(window_input(*window), Key::w));
         typed += window_input(*window).typed;
-        frames += is_held(window_input(*window), Key::w);
     }
-    EXPECT_GT(frames, 50);
-    // Once when pressed, then after 0.25 s twenty times a second.
-    EXPECT_GE(typed.size(), 5u);
-    EXPECT_LE(typed.size(), 9u);
-    EXPECT_EQ(typed, std::string(typed.size(), 'W'));
+    EXPECT_EQ(typed, "WWWWWWWWW");
+    EXPECT_GT(seconds_between(start, instant_now()), 0.6);
+    EXPECT_LT(counted, 0.7);
     test_display_do("keyup w");
     EXPECT_TRUE(frames_until(*window, [](auto& input) { return !is_held(input, Key::w); }));
 

@@ -12,6 +12,7 @@
 #include "levelgen/levelgen.h"
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
+#include "levels/room_layouts.h"
 
 namespace {
 
@@ -145,10 +146,10 @@ std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
 
 Level level_build(uint32_t index) {
     const auto text = level_text_by_index(index);
-    if (!text && index > CAMPAIGN_SECTORS - 1 && index < FIRST_ARENA)
+    if (!text && index < FIRST_ARENA)
         return level_generated(sector_seed(index), index - CAMPAIGN_SECTORS + 1);
-    // Numbers that nobody has drawn a sector for go round through the campaign.
-    auto level = level_parse(text ? *text : *level_text_by_index(index % CAMPAIGN_SECTORS), index);
+    if (!text) return room_layout_build(index);
+    auto level = level_parse(*text, index);
     if (!level) fatal(fmt::format("level {}: {}", index, level.error()));
     return std::move(*level);
 }

@@ -6,8 +6,8 @@
 #include "game/game.h"
 #include "levels/levels.h"
 
-// The sector of that number: 0 to 10 are the campaign, 11 to 89 are generated, from 90 on there are
-// arenas to try things in.
+// The sector of that number: 0 to 10 are the campaign, 11 to 89 are generated, 90 to 95 are arenas
+// to try things in, and all beyond follow one of a few layouts.
 Level level_build(uint32_t index);
 
 // A sector drawn from a seed; deeper ones are harder.

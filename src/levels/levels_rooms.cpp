@@ -33,9 +33,6 @@ constexpr auto PROP_SIZES = std::to_array<PropSize>({
 });
 
 constexpr int PICK_TRIES = 240;
-bool is_taken(const LevelMask& mask, Cell cell) {
-    return mask.taken[size_t(cell.z) * mask.width + size_t(cell.x)] != 0;
-}
 
 bool has_level_neighbours(const Level& level, const LevelMask& mask, Cell cell, int need) {
     int free = 0;
@@ -45,7 +42,7 @@ bool has_level_neighbours(const Level& level, const LevelMask& mask, Cell cell, 
         if (level.kind[world_index(level, next)] != CellKind::open) continue;
         if (std::abs(world_floor_at(level, next) - world_floor_at(level, cell)) > 0.5f)
             return false;
-        free += !is_taken(mask, next);
+        free += !mask_has(mask, next);
     }
     return free >= need;
 }
@@ -66,6 +63,10 @@ void mask_mark_square(LevelMask& mask, Cell centre, int reach) {
         for (int x = std::max(centre.x - reach, 0);
              x <= std::min(centre.x + reach, int(mask.width) - 1); ++x)
             mask.taken[size_t(z) * mask.width + size_t(x)] = 1;
+}
+
+bool mask_has(const LevelMask& mask, Cell cell) {
+    return mask.taken[size_t(cell.z) * mask.width + size_t(cell.x)] != 0;
 }
 
 void level_set_heights(Level& level, CellRect rect, float floor, float ceiling) {
@@ -134,7 +135,7 @@ std::optional<Cell> level_pick_free_cell(const Level& level, uint32_t& rng, cons
         const int x = x0 + int(random_bits(rng) % uint32_t(x1 - x0 + 1));
         const int z = z0 + int(random_bits(rng) % uint32_t(z1 - z0 + 1));
         const Cell cell{x, z};
-        if (level.kind[world_index(level, cell)] != CellKind::open || is_taken(mask, cell))
+        if (level.kind[world_index(level, cell)] != CellKind::open || mask_has(mask, cell))
             continue;
         if (need == 0 || has_level_neighbours(level, mask, cell, need)) return cell;
     }

@@ -22,6 +22,7 @@ struct LevelMask {
 void rows_carve(std::span<std::string> rows, CellRect rect);
 
 void mask_mark_square(LevelMask& mask, Cell centre, int reach);
+bool mask_has(const LevelMask& mask, Cell cell);
 
 void level_set_heights(Level& level, CellRect rect, float floor, float ceiling);
 

@@ -191,7 +191,8 @@ std::expected<Entries, std::string> list_ask(const std::string& base) {
     const auto answer = http_request({.url = fmt::format("{}/api/lobbies?game={}", base, GAME)});
     if (!answer) return std::unexpected(answer.error());
     if (answer->status != 200)
-        return std::unexpected(fmt::format("{} {}", answer->status, answer->body.substr(0, 80)));
+        return std::unexpected(
+            fmt::format("{} {}", answer->status, text_repair(answer->body.substr(0, 80))));
     return lobby_list_read(answer->body);
 }
 
@@ -279,6 +280,8 @@ std::string lobby_error_text(const LobbyError& error) {
 Lobby lobby_open(std::vector<std::string> bases) {
     auto lobby = std::make_shared<LobbyClient>();
     lobby->bases = bases.empty() ? LOBBY_ADDRESSES : std::move(bases);
+    for (std::string& base : lobby->bases)
+        while (base.ends_with('/')) base.pop_back();
     return lobby;
 }
 

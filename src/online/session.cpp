@@ -14,13 +14,16 @@
 namespace {
 
 constexpr double RETRY_TIME = 30;  // seconds
+constexpr double NOTICE_TIME = 4;
 
 void look_fail(SessionWork& work, const LobbyError& error) {
     Session& session = work.session;
-    if (!session.told_unreachable)
-        console_line(fmt::format(
-            "online: lobby out of reach ({}); playing solo, asking again every 30 s",
-            lobby_error_text(error)));
+    if (!session.told_unreachable) {
+        console_line(
+            fmt::format("online: lobby out of reach ({}); playing solo, asking again every 30 s",
+                        lobby_error_text(error)));
+        notice_show(work, "NO WAY TO THE LOBBY - PLAYING ALONE");
+    }
     session.told_unreachable = true;
     session.state = SessionState::out_of_reach;
     session.retry_at = instant_after(work.now, RETRY_TIME);
@@ -31,10 +34,11 @@ void look_take(SessionWork& work, const Listed& answer) {
     if (session.state != SessionState::looking) return;
     if (!answer.result) return look_fail(work, answer.result.error());
     const auto& list = *answer.result;
-    console_line(fmt::format("online: lobby answered in {:.2f} s: {} game(s)", answer.seconds,
-                             list.size()));
-    const auto best = best_game_to_join(list, chooser_of(session));
-    if (best && session.join_others) return join_start(work, *best);
+    console_line(
+        fmt::format("online: lobby answered in {:.2f} s: {} game(s)", answer.seconds, list.size()));
+    if (!session.join_others) return register_start(work);
+    if (const auto best = best_game_to_join(list, chooser_of(session)))
+        return join_start(work, *best);
     if (count_other_versions(list, session.build) > 0)
         game_set_hud_text(work.game, "OTHERS PLAY ANOTHER VERSION - UPDATE TO JOIN THEM", 4);
     register_start(work);
@@ -42,6 +46,7 @@ void look_take(SessionWork& work, const Listed& answer) {
 
 void listed_take(SessionWork& work, const Listed& answer) {
     work.session.lists = false;
+    work.session.list_seconds = answer.seconds;
     if (answer.purpose == ListPurpose::look) return look_take(work, answer);
     if (!answer.result) return;
     if (answer.purpose == ListPurpose::alone)
@@ -60,8 +65,7 @@ void message_take(SessionWork& work, const LobbyMessage& message) {
 
 void retry_step(SessionWork& work) {
     Session& session = work.session;
-    if (session.state != SessionState::out_of_reach || work.now < session.retry_at ||
-        session.lists)
+    if (session.state != SessionState::out_of_reach || work.now < session.retry_at || session.lists)
         return;
     session.state = SessionState::looking;
     list_start(session, ListPurpose::look);
@@ -85,12 +89,22 @@ void list_start(Session& session, ListPurpose purpose) {
     lobby_list(session.lobby, purpose);
 }
 
+void notice_show(SessionWork& work, std::string text) {
+    work.session.notice = std::move(text);
+    work.session.notice_until = instant_after(work.now, NOTICE_TIME);
+}
+
+void choices_keep(Game& game, const Game& before) {
+    game.pace = before.pace;
+    game.crew.entry_wait = before.crew.entry_wait;
+    game.ready_up.enabled = before.ready_up.enabled;
+}
+
 GameSummary summary_of(const SessionWork& work, size_t players) {
     constexpr auto PHASES = std::to_array<std::string_view>({"playing", "down", "won"});
     constexpr size_t LONGEST_MAP = 24;
     const uint32_t index = work.game.level.index;
-    const std::string map =
-        fmt::format("{} {}", index, level_name_by_index(index).value_or("UNKNOWN SECTOR"));
+    const std::string map = fmt::format("{} {}", index, sector_display_name(index));
     return {.name = work.session.name,
             .version = work.session.build,
             .map = map.substr(0, LONGEST_MAP),
@@ -120,6 +134,27 @@ bool session_tick(Net& net, Game& game, Instant now, float seconds) {
     const bool has_arrived = joining_step(work);
     const bool goes_on = rejoining_step(work);
     return host_watch(work) || goes_on || has_arrived;
+}
+
+std::string session_status_text(const Session& session, Instant now) {
+    switch (session.state) {
+        case SessionState::looking:
+            return "LOOKING FOR GAMES ONLINE...";
+        case SessionState::joining:
+            return fmt::format("{} {}...", session.lost ? "RECONNECTING TO" : "JOINING",
+                               session.target ? session.target->entry.name : "");
+        case SessionState::rejoining:
+            if (!session.lost) return {};
+            return fmt::format("RECONNECTING TO {}...",
+                               marine_name(*session.lost, session.lost->candidate));
+        case SessionState::out_of_reach:
+        case SessionState::registering:
+        case SessionState::hosting:
+        case SessionState::client:
+        case SessionState::offline:
+            break;
+    }
+    return now < session.notice_until ? session.notice : "";
 }
 
 void session_leave(Net& net) {

@@ -37,18 +37,21 @@ void registration_fail(SessionWork& work, const LobbyError& error) {
                                  lobby_error_text(error)));
         if (error.reason == "version")
             game_set_hud_text(work.game, "THE ONLINE SERVICE CHANGED - UPDATE THE GAME", 5);
+        else
+            notice_show(work, "THE LOBBY REFUSES THIS GAME");
         session.open.reset();  // who is here already stays
         session.state = SessionState::offline;
         return;
     }
     const double wait = error.retry_after ? double(*error.retry_after) : RETRY_TIME;
-    console_line(fmt::format("online: cannot register our game ({}); again in {} s",
-                             lobby_error_text(error), wait));
+    console_line(fmt::format("online: cannot register our game ({}); {}again in {} s",
+                             lobby_error_text(error), session.open ? "" : "solo, ", wait));
     if (session.open) {
         session.open->registers = false;
-        session.open->next_beat = instant_after(work.now, wait);
+        session.open->next_registering = instant_after(work.now, wait);
         return;
     }
+    notice_show(work, "NO WAY TO THE LOBBY - PLAYING ALONE");
     session.state = SessionState::out_of_reach;
     session.retry_at = instant_after(work.now, wait);
 }
@@ -93,17 +96,18 @@ void register_start(SessionWork& work) {
 
 void registered_take(SessionWork& work, const Registered& answer) {
     Session& session = work.session;
+    if (net_is_guest(work.net)) {  // meanwhile the marine has gone to another game
+        if (answer.result) lobby_delete(session.lobby, *answer.result);
+        return;
+    }
     if (!answer.result) return registration_fail(work, answer.result.error());
     const Registration& registration = *answer.result;
-    // Meanwhile the marine has gone to another game.
-    if (net_is_guest(work.net)) return lobby_delete(session.lobby, registration);
-
     const bool goes_on = !session.previous_game.empty();
-    console_line(fmt::format(
-        "online: our game {} is in the lobby ({}){}", registration.id, registration.base,
-        goes_on ? fmt::format(", going on from {} (seat {})", session.previous_game,
-                              session.previous_seat)
-                : ""));
+    console_line(fmt::format("online: our game {} is in the lobby ({}){}", registration.id,
+                             registration.base,
+                             goes_on ? fmt::format(", going on from {} (seat {})",
+                                                   session.previous_game, session.previous_seat)
+                                     : ""));
     if (session.open) {
         session.open->registration = registration;
         session.open->seen.clear();
@@ -117,7 +121,7 @@ void registered_take(SessionWork& work, const Registered& answer) {
                  .fast_until = instant_after(work.now, goes_on ? FAST_BEATS : 0),
                  .next_look = instant_after(work.now, FIRST_LOOK)};
     if (session.state != SessionState::joining) session.state = SessionState::hosting;
-    if (!goes_on) game_set_hud_text(work.game, "ONLINE - OTHERS CAN JOIN YOU", 4);
+    if (!goes_on) notice_show(work, "ONLINE - OTHERS CAN JOIN YOU");
 }
 
 void beaten_take(SessionWork& work, const Beaten& answer) {
@@ -126,7 +130,8 @@ void beaten_take(SessionWork& work, const Beaten& answer) {
     OpenGame& open = *session.open;
     open.beats = false;
     if (!answer.result) {
-        if (answer.result.error().status != 404 || open.registers) return;
+        const bool is_lost = answer.result.error().status == 404;
+        if (!is_lost || open.registers || work.now < open.next_registering) return;
         console_line("online: the lobby lost our game; registering it again");
         open.registers = true;
         return register_start(work);
@@ -165,13 +170,13 @@ void alone_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
             successor.reset();
     }
     if (successor) {
-        console_line(fmt::format(
-            "online: alone, and the game of {} goes on with ours: moving over", successor->name));
+        console_line(fmt::format("online: alone, and the game of {} goes on with ours: moving over",
+                                 successor->name));
         return join_start(work, *successor);
     }
     if (const auto older = older_game_to_move_to(list, own, chooser)) {
-        console_line(fmt::format("online: still alone, moving over to the older game of {}",
-                                 older->name));
+        console_line(
+            fmt::format("online: still alone, moving over to the older game of {}", older->name));
         join_start(work, *older);
     }
 }

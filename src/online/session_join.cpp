@@ -15,16 +15,17 @@
 
 namespace {
 
-constexpr double JOIN_LIMIT = 15;     // seconds, for all of it
+constexpr double JOIN_LIMIT = 15;    // seconds, for all of it
 constexpr size_t MOST_FAILURES = 4;  // then the own game is opened
 
 void join_fail(SessionWork& work, std::string_view reason) {
     Session& session = work.session;
-    console_line(
-        fmt::format("online: joining {} failed: {}", session.target->entry.name, reason));
+    console_line(fmt::format("online: joining {} failed: {}", session.target->entry.name, reason));
     session.skipped.push_back(session.target->entry.id);
     const Instant since = session.target->since;
+    notice_show(work, fmt::format("NO WAY INTO THE GAME OF {}", session.target->entry.name));
     session.target.reset();
+    if (session.state == SessionState::offline) return;  // guests of before may still be here
     if (session.open) {
         session.state = SessionState::hosting;
     } else if (session.lost) {
@@ -54,8 +55,7 @@ void own_game_close(SessionWork& work) {
 void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
     Game& game = work.game;
     Game entered = game_new(seat);
-    entered.pace = game.pace;
-    entered.crew.entry_wait = game.crew.entry_wait;
+    choices_keep(entered, game);
     entered.is_predicted = true;
     entered.predict.has_state = false;
     game = std::move(entered);
@@ -66,21 +66,36 @@ void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
     game.local_index = own == game.players.end() ? 0 : size_t(own - game.players.begin());
 }
 
+void arrival_log(const SessionWork& work, const JoinTarget& target, uint32_t sector) {
+    const double arrived = seconds_between(target.since, work.now);
+    console_line(fmt::format(
+        "online: JOINED {} {:.2f} s after the start (lobby list took {:.2f} s; from the join "
+        "request: answer {:.2f} s, welcome {:.2f} s, first snapshot {:.2f} s); sector {}, id {}, "
+        "path: {}",
+        target.entry.name, seconds_between(work.session.started, work.now),
+        work.session.list_seconds, target.answered, target.welcomed.value_or(arrived), arrived,
+        sector, target.client->seat, target.client->link->status(target.client->host)));
+}
+
+void return_log(const Game& game, const std::string& host) {
+    const Player* marine = local_marine(game);
+    if (!marine || marine->id != game.local_id) return;
+    console_line(fmt::format(
+        "online: back in the game, now {}'s, as marine {}: health {}, armour {}, weapons {:#010b}",
+        host, marine->id, marine->health, marine->armour, marine->gear.owned));
+}
+
 void join_complete(SessionWork& work, Snapshot snapshot) {
     Session& session = work.session;
     JoinTarget target = std::move(*session.target);
     session.target.reset();
     const uint8_t seat = target.client->seat;
-    console_line(fmt::format(
-        "online: JOINED {} {:.2f} s after the start, {:.2f} s after asking; sector {}, id {}, "
-        "path: {}",
-        target.entry.name, seconds_between(session.started, work.now),
-        seconds_between(target.since, work.now), snapshot.sector, seat,
-        target.client->link->status(target.client->host)));
+    arrival_log(work, target, snapshot.sector);
     own_game_close(work);
     const bool is_back = session.lost.has_value();
     session.lost.reset();
     game_enter(work, snapshot, seat);
+    if (is_back) return_log(work.game, target.entry.name);
     work.game.hud.banner = {
         fmt::format("{} {}", is_back ? "PLAYING ON WITH" : "JOINED", target.entry.name),
         fmt::format("SECTOR {} - {}", snapshot.sector, sector_display_name(snapshot.sector)), 3.5f};
@@ -112,8 +127,9 @@ void joined_take(SessionWork& work, const Joined& answer) {
     const JoinTicket& ticket = *answer.result;
     auto link = std::make_unique<PipeLink>(PipeLink::Side::guest);
     link->open(ticket.peer, ticket.guest_url);
-    target->client = net_client_new(std::move(link), PipeId{ticket.peer}, work.session.name,
-                                    work.session.build);
+    target->answered = seconds_between(target->since, work.now);
+    target->client =
+        net_client_new(std::move(link), PipeId{ticket.peer}, work.session.name, work.session.build);
 }
 
 bool joining_step(SessionWork& work) {
@@ -125,8 +141,14 @@ bool joining_step(SessionWork& work) {
         return false;
     }
     NetClient& client = *target->client;
-    client_send_inputs(client, {PlayerInput{.weapon = 1, .present = true}}, work.now);
+    client_send_inputs(client,
+                       {
+                           PlayerInput{.weapon = 1, .present = true}
+    },
+                       work.now);
     auto snapshot = client_receive(client, work.now);
+    if (client.welcomed && !target->welcomed)
+        target->welcomed = seconds_between(target->since, work.now);
     if (client.notice) {
         if (client.notice->code == NoticeCode::no_seat) {
             join_fail(work, "full");
@@ -138,8 +160,8 @@ bool joining_step(SessionWork& work) {
         join_complete(work, std::move(*snapshot));
         return true;
     } else if (is_over) {
-        join_fail(work, fmt::format("no answer from the host ({})",
-                                    client.link->status(client.host)));
+        join_fail(work,
+                  fmt::format("no answer from the host ({})", client.link->status(client.host)));
     }
     return false;
 }

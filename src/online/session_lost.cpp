@@ -2,6 +2,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/lists.h"
 #include "game/game_messages.h"
@@ -16,11 +17,6 @@ namespace {
 constexpr double LONGEST_SILENCE = 8;   // seconds
 constexpr double CANDIDATE_LIMIT = 12;  // to open the game
 constexpr double LIST_PAUSE = 1;
-
-std::string name_of(const LostHost& lost, uint8_t seat) {
-    const auto marine = std::ranges::find(lost.marines, seat, &RosterEntry::id);
-    return marine == lost.marines.end() ? fmt::format("MARINE {}", seat) : marine->name;
-}
 
 // The own seat when nobody else is left.
 uint8_t candidate_choose(const LostHost& lost, uint8_t own_seat) {
@@ -38,8 +34,8 @@ std::vector<RosterEntry> marines_left(const SessionWork& work, const NetClient& 
     const auto add = [&](uint8_t seat) {
         if (std::ranges::count(marines, seat, &RosterEntry::id) > 0) return;
         const auto known = std::ranges::find(client.roster, seat, &RosterEntry::id);
-        std::string name = known == client.roster.end() ? fmt::format("MARINE {}", seat)
-                                                        : known->name;
+        std::string name =
+            known == client.roster.end() ? fmt::format("MARINE {}", seat) : known->name;
         if (seat == work.game.local_id) name = work.session.name;
         marines.push_back({seat, std::move(name)});
     };
@@ -52,8 +48,7 @@ std::vector<RosterEntry> marines_left(const SessionWork& work, const NetClient& 
     return marines;
 }
 
-void candidate_tell(SessionWork& work) {
-    const std::string name = name_of(*work.session.lost, work.session.lost->candidate);
+void host_left_tell(SessionWork& work, const std::string& name) {
     game_set_hud_text(work.game, fmt::format("HOST LEFT - {} IS THE HOST NOW", name), 5);
     work.game.hud.banner = {"HOST LEFT", fmt::format("{} IS THE HOST NOW", name), 4};
 }
@@ -76,14 +71,21 @@ void host_lose(SessionWork& work, const NetClient& client, bool has_left) {
     session.current = {};
     session.lost = std::move(lost);
     work.net.role = Between{};  // closes the way to the host
-    console_line(fmt::format("online: {} takes the game over (the old host's id {})",
-                             name_of(*session.lost, session.lost->candidate), session.lost->seat));
+    const std::string heir = marine_name(*session.lost, session.lost->candidate);
+    const auto seats = session.lost->marines | std::views::transform(&RosterEntry::id);
+    console_line(fmt::format("online: {} takes the game over (marines [{}], the old host's id {})",
+                             heir, fmt::join(seats, ", "), session.lost->seat));
     if (session.lost->candidate == work.game.local_id) return host_take_over(work);
     session.state = SessionState::rejoining;
-    candidate_tell(work);
+    host_left_tell(work, heir);
 }
 
 }  // namespace
+
+std::string marine_name(const LostHost& lost, uint8_t seat) {
+    const auto marine = std::ranges::find(lost.marines, seat, &RosterEntry::id);
+    return marine == lost.marines.end() ? fmt::format("MARINE {}", seat) : marine->name;
+}
 
 bool host_watch(SessionWork& work) {
     const NetClient* client = net_client(work.net);
@@ -100,17 +102,18 @@ bool rejoining_step(SessionWork& work) {
     if (session.state != SessionState::rejoining || !session.lost) return false;
     LostHost& lost = *session.lost;
     if (seconds_between(lost.candidate_since, work.now) > CANDIDATE_LIMIT) {
-        const std::string before = name_of(lost, lost.candidate);
+        const std::string before = marine_name(lost, lost.candidate);
         lost.failed.push_back(lost.candidate);
         lost.candidate = candidate_choose(lost, work.game.local_id);
         lost.candidate_since = work.now;
-        console_line(fmt::format("online: {} did not open the game in time; next: {}", before,
-                                 name_of(lost, lost.candidate)));
+        const std::string next = marine_name(lost, lost.candidate);
+        console_line(
+            fmt::format("online: {} did not open the game in time; next: {}", before, next));
         if (lost.candidate == work.game.local_id) {
             host_take_over(work);
             return true;
         }
-        candidate_tell(work);
+        game_set_hud_text(work.game, fmt::format("{} IS THE HOST NOW", next), 4);
     }
     if (!session.lists && !session.target && work.now >= lost.next_list) {
         lost.next_list = instant_after(work.now, LIST_PAUSE);

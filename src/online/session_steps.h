@@ -17,6 +17,10 @@ struct SessionWork {
 Chooser chooser_of(const Session& session);
 void list_start(Session& session, ListPurpose purpose);
 GameSummary summary_of(const SessionWork& work, size_t players);
+void notice_show(SessionWork& work, std::string text);
+
+// What the player and the program have chosen for every game.
+void choices_keep(Game& game, const Game& before);
 
 // --- The own game in the lobby ---
 void register_start(SessionWork& work);
@@ -33,6 +37,7 @@ void joined_take(SessionWork& work, const Joined& answer);
 bool joining_step(SessionWork& work);  // true when the marine has arrived
 
 // --- Without a host ---
+std::string marine_name(const LostHost& lost, uint8_t seat);
 bool host_watch(SessionWork& work);  // true when it is gone
 bool rejoining_step(SessionWork& work);
 void rejoin_list_take(SessionWork& work, const std::vector<LobbyEntry>& list);

@@ -71,7 +71,8 @@ std::vector<std::string> marines_keep(SessionWork& work, NetHost& host, const Lo
         std::string name =
             known == lost.marines.end() ? fmt::format("MARINE {}", marine.id) : known->name;
         if (marine.id == lost.seat) name = lost.name;
-        kept.push_back(fmt::format("{} (marine {}, health {})", name, marine.id, marine.health));
+        kept.push_back(fmt::format("{} (marine {}, health {}, armour {}, weapons {:#010b})", name,
+                                   marine.id, marine.health, marine.armour, marine.gear.owned));
         host_reserve_seat(host, name, marine.id);
         host_keep_departed_marine(work.net.departed, {name, marine, game.sector_entry});
         if (marine.alive) game.all_down_grace = GRACE;
@@ -89,7 +90,7 @@ size_t living(const Game& game) {
 void game_continue(SessionWork& work, NetHost& host, const LostHost& lost,
                    const Snapshot& snapshot) {
     Game seen = std::exchange(work.game, world_from(snapshot, host.seat));
-    work.game.pace = seen.pace;
+    choices_keep(work.game, seen);
     if (work.game.level.index == seen.level.index) work.game.fog = std::move(seen.fog);
     const auto kept = marines_keep(work, host, lost, work.game);
     Player& marine = work.game.players.front();
@@ -112,7 +113,7 @@ void sector_begin_again(SessionWork& work, const NetHost& host, const LostHost& 
     const Game seen = std::exchange(work.game, game_new(host.seat));
     Game& game = work.game;
     game.local_id = host.seat;
-    game.pace = seen.pace;
+    choices_keep(game, seen);
     if (seen.level.index != 0) sector_enter(game, level_build(seen.level.index), false);
     Player& marine = game.players.front();
     marine.id = host.seat;

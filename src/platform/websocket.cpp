@@ -15,6 +15,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <deque>
+#include <memory>
 #include <optional>
 
 #include "base/text.h"
@@ -25,6 +26,8 @@ namespace asio = boost::asio;
 namespace beast = boost::beast;
 using asio::ip::tcp;
 using boost::system::error_code;
+// Whoever holds a stream, even an empty one, holds this too.
+using Context = std::shared_ptr<asio::io_context>;
 using TlsStream = beast::ssl_stream<beast::tcp_stream>;
 
 constexpr auto STEP_LIMIT = std::chrono::seconds(4);
@@ -33,6 +36,7 @@ constexpr size_t LONGEST_MESSAGE = 1 << 20;
 
 struct Url {
     bool tls = false;
+    std::string authority{};  // host and port as they are written
     std::string host{};
     std::string port{};
     std::string target = "/";
@@ -49,6 +53,7 @@ std::expected<Url, std::string> url_read(std::string_view text) {
     text.remove_prefix(url.tls ? 6 : 5);
     const size_t end = std::min(text.find_first_of("/?"), text.size());
     std::string_view place = text.substr(0, end);
+    url.authority = place;
     if (end < text.size()) url.target = text.substr(end);
     if (url.target.front() == '?') url.target.insert(0, "/");
 
@@ -62,14 +67,15 @@ std::expected<Url, std::string> url_read(std::string_view text) {
     return url;
 }
 
-// Runs one step of opening a connection, for a while.
+// Runs one step of opening a connection, for a while. One that was given up answers while the next
+// one runs: each has a result of its own.
 template <class Start>
 error_code step_run(asio::io_context& context, Start start) {
-    std::optional<error_code> done;
-    start([&](error_code error, auto&&...) { done = error; });
+    const auto done = std::make_shared<std::optional<error_code>>();
+    start([done](error_code error, auto&&...) { *done = error; });
     context.restart();
     context.run_for(STEP_LIMIT);
-    if (done) return *done;
+    if (*done) return **done;
     return asio::error::timed_out;
 }
 
@@ -77,7 +83,7 @@ template <class Stream>
 class Connection : public WebSocket {
 public:
     template <class... Arguments>
-    explicit Connection(std::unique_ptr<asio::io_context> io, Arguments&&... arguments)
+    explicit Connection(Context io, Arguments&&... arguments)
         : context(std::move(io)), socket(std::forward<Arguments>(arguments)...) {
         socket.read_message_max(LONGEST_MESSAGE);
         socket.auto_fragment(false);
@@ -85,9 +91,8 @@ public:
     }
 
     error_code shake_hands(const Url& url) {
-        const error_code error = step_run(*context, [&](auto done) {
-            socket.async_handshake(url.host + ":" + url.port, url.target, done);
-        });
+        const error_code error = step_run(
+            *context, [&](auto done) { socket.async_handshake(url.authority, url.target, done); });
         if (error) return error;
         beast::get_lowest_layer(socket).expires_never();
         context->restart();
@@ -136,8 +141,8 @@ public:
 private:
     void fault_take(error_code error) {
         if (fault.empty())
-            fault = error == beast::websocket::error::closed ? "closed by the other side"
-                                                             : error.message();
+            fault =
+                error == beast::websocket::error::closed ? "closed by the lobby" : error.message();
     }
 
     void read_begin() {
@@ -151,7 +156,7 @@ private:
         });
     }
 
-    std::unique_ptr<asio::io_context> context;
+    Context context;
     beast::websocket::stream<Stream, false> socket;
     beast::flat_buffer incoming{};
     std::deque<std::vector<uint8_t>> arrived{};
@@ -183,16 +188,14 @@ Opened hands_shaken(std::unique_ptr<Connection<Stream>> connection, const Url& u
     return connection;
 }
 
-Opened tls_open(std::unique_ptr<asio::io_context> context, beast::tcp_stream stream,
-                const Url& url) {
+Opened tls_open(const Context& context, beast::tcp_stream stream, const Url& url) {
     TlsStream tls(std::move(stream), authorities());
     tls.set_verify_callback(asio::ssl::host_name_verification(url.host));
     SSL_set_tlsext_host_name(tls.native_handle(), url.host.c_str());
     const error_code error = step_run(
         *context, [&](auto done) { tls.async_handshake(asio::ssl::stream_base::client, done); });
     if (error) return std::unexpected(error.message());
-    return hands_shaken(std::make_unique<Connection<TlsStream>>(std::move(context), std::move(tls)),
-                        url);
+    return hands_shaken(std::make_unique<Connection<TlsStream>>(context, std::move(tls)), url);
 }
 
 }  // namespace
@@ -200,7 +203,7 @@ Opened tls_open(std::unique_ptr<asio::io_context> context, beast::tcp_stream str
 std::expected<std::unique_ptr<WebSocket>, std::string> websocket_open(const std::string& text) {
     const auto url = url_read(text);
     if (!url) return std::unexpected(url.error());
-    auto context = std::make_unique<asio::io_context>(1);
+    auto context = std::make_shared<asio::io_context>(1);
     tcp::resolver resolver(*context);
     error_code error;
     const auto addresses = resolver.resolve(url->host, url->port, error);
@@ -216,10 +219,9 @@ std::expected<std::unique_ptr<WebSocket>, std::string> websocket_open(const std:
             continue;
         }
         stream.socket().set_option(tcp::no_delay(true), error);
-        if (url->tls) return tls_open(std::move(context), std::move(stream), *url);
+        if (url->tls) return tls_open(context, std::move(stream), *url);
         return hands_shaken(
-            std::make_unique<Connection<beast::tcp_stream>>(std::move(context), std::move(stream)),
-            *url);
+            std::make_unique<Connection<beast::tcp_stream>>(context, std::move(stream)), *url);
     }
     return std::unexpected(fault);
 }

@@ -95,7 +95,8 @@ void sender_run(const Sender& sender, PulseQueue& queue) {
         {
             std::unique_lock lock(queue.mutex);
             queue.changed.wait_until(lock, instant_after(flushed, PAUSE), [&] {
-                return queue.closed || pending.size() + queue.events.size() >= FULL_BATCH;
+                const size_t all = pending.size() + queue.events.size();
+                return queue.closed || (!queue.events.empty() && all >= FULL_BATCH);
             });
             pending.insert(pending.end(), queue.events.begin(), queue.events.end());
             queue.events.clear();
@@ -157,7 +158,7 @@ void pulse_report_failures(const Reporter& reporter) {
     fatal_add_hook([sender = sender_of(reporter)](const Failure& failure) {
         constexpr size_t LONGEST = 300;
         PulsePayload payload;
-        payload["msg"] = json_quoted(failure.message.substr(0, LONGEST));
+        payload["msg"] = json_quoted(text_repair(failure.message.substr(0, LONGEST)));
         payload["where"] = json_quoted(failure.where);
         payload["build"] = json_quoted(build_id());
         batch_post(sender, {event_text(sender.session_id, "err", "error", payload)}, 2000);

@@ -8,8 +8,8 @@
 
 #include "base/text.h"
 #include "base/trig.h"
+#include "game/sectors.h"
 #include "levels/levels_parse.h"
-#include "levels/levels_texts.h"
 #include "levels/world.h"
 #include "show.h"
 
@@ -23,8 +23,7 @@ std::string file_text(const std::string& path) {
 }
 
 std::expected<Level, std::string> level_of(const std::string& word) {
-    if (const auto index = text_number<uint32_t>(word))
-        return level_parse(level_text_by_index(*index).value_or(""), *index);
+    if (const auto index = text_number<uint32_t>(word)) return level_build(*index);
     return level_parse(file_text(word), 0);
 }
 
