@@ -34,7 +34,7 @@ packages_install() {
 
 packages_for_building() {
     packages_install g++ cmake ninja-build libsdl2-dev libcurl4-openssl-dev libssl-dev \
-        libboost-dev nlohmann-json3-dev libfmt-dev libgtest-dev ca-certificates
+        libboost-dev libfmt-dev libgtest-dev ca-certificates
     command -v npm >/dev/null || packages_install npm
 }
 

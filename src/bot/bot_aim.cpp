@@ -93,9 +93,14 @@ std::optional<AimSpot> weak_spot(const Game& game, const BotFocus& focus) {
     const bool is_large = machine.kind == MachineKind::boss_voidtyrant;
     if (!is_large && (distance >= 520 || threat.seen_time <= 0.5f)) return {};
     const auto zones = machine_zones(machine.kind);
-    for (const auto& [zone, point] : machine_zone_points(machine_rig(game, machine), machine))
+    const auto points = machine_zone_points(machine_rig(game, machine), machine);
+    for (const auto& [zone, point] : points)
         if (zones[zone].zone_class == ZoneClass::weak_spot)
             return AimSpot{point, zones[zone].radius};
+    if (!bot_saves_rounds(machine)) return {};
+    // Without one of its plates its eye stays open.
+    for (const auto& [zone, point] : points)
+        if (zones[zone].zone_class == ZoneClass::armour) return AimSpot{point, zones[zone].radius};
     return {};
 }
 
@@ -119,7 +124,8 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
     steer.aim = at_height(led, point.y);
     // A rocket that misses the feet still bursts beside them.
     const bool is_level = std::abs(marine.pos.y - EYE_HEIGHT - machine.pos.y) < 30;
-    if (weapon == ROCKET_LAUNCHER && is_level) steer.aim.y = machine.pos.y + 16;
+    if (weapon == ROCKET_LAUNCHER && is_level && !bot_saves_rounds(machine))
+        steer.aim.y = machine.pos.y + 16;
 
     float cone = arc_tangent(radius / distance) + habit_of(marine).slack;
     if (machine.kind == MachineKind::boss_voidtyrant) cone *= 1.6f;

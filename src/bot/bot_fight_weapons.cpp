@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "bot/bot_aim.h"
 #include "bot/bot_fight.h"
 #include "bot/bot_goals.h"
 #include "bot/bot_sight.h"
@@ -23,10 +24,11 @@ WeaponTask weapon_task(const BotState& bot, const Game& game, const Player& mari
     if (const Machine* machine =
             threat == bot.threats.end() ? nullptr : bot_machine(game, bot.focus_id)) {
         task.tough = machine->health >= TOUGH_HEALTH;
+        task.small_spot = bot_saves_rounds(*machine);
         task.distance = length(ground(threat->pos - marine.pos));
         task.size = machine_radius(*machine);
     } else if (bot.titan_target) {
-        task.tough = true;
+        task.tough = task.small_spot = true;
         task.distance = bot.titan_distance;
         task.size = 22;
     }

@@ -114,9 +114,10 @@ float bot_weapon_score(const Player& marine, const WeaponTask& task, size_t slot
         case RAILGUN:
             return rounds * need * 80 * (distance > 240 ? 1.2f : 0.7f);
         case SWARM:
-            return rounds * (distance < 200 ? 5 : need * 92);
+            return rounds * (distance < 200 || task.small_spot ? 5 : need * 92);
         case IMPLODER:
-            return rounds * (distance < 240 ? 1 : task.tough || task.crowded ? 105 : 20);
+            if (distance < 240 || task.small_spot) return rounds;
+            return rounds * (task.tough || task.crowded ? 105 : 20);
         case SHOULDER_WEAPON:
         case NO_WEAPON:
             return 0;

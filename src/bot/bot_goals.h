@@ -49,8 +49,9 @@ void bot_score_goal(GoalChoice& choice, const BotGoal& goal, float base, float w
 
 // What the marine is to shoot at.
 struct WeaponTask {
-    bool tough = false;    // a titan, or a machine with much health
-    bool crowded = false;  // three or more are near
+    bool tough = false;       // a titan, or a machine with much health
+    bool crowded = false;     // three or more are near
+    bool small_spot = false;  // nothing else on it is worth a round
     float distance = 0;
     float size = 0;
 };

@@ -19,6 +19,24 @@ Vec3 light_cube_at(const LightCube& cube, Vec3 normal);
 // How bright a face looks by its direction alone, 0 to 1.
 float key_light(Vec3 normal);
 
+// A box from -1 to 1 along each axis. The bits 4, 2 and 1 of a corner's number stand for x, y and
+// z.
+struct BoxFace {
+    Vec3 normal;
+    std::array<uint8_t, 4> corners;
+};
+constexpr std::array<BoxFace, 6> BOX_FACES{
+    {{{-1, 0, 0}, {0, 1, 3, 2}},
+     {{1, 0, 0}, {4, 6, 7, 5}},
+     {{0, -1, 0}, {0, 4, 5, 1}},
+     {{0, 1, 0}, {2, 3, 7, 6}},
+     {{0, 0, -1}, {0, 2, 6, 4}},
+     {{0, 0, 1}, {1, 5, 7, 3}}}
+};
+constexpr Vec3 box_corner(size_t number) {
+    return {number & 4 ? 1.0f : -1.0f, number & 2 ? 1.0f : -1.0f, number & 1 ? 1.0f : -1.0f};
+}
+
 // A picture that stands upright on the place and faces the camera.
 void canvas_draw_sprite(Canvas& canvas, const FrameCamera& camera, Vec3 foot, float size,
                         const Texture& texture, float light);

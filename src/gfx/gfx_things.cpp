@@ -381,20 +381,6 @@ void lock_draw(View& view, const Game& game) {
 
 // --- Debris
 
-// A cube of that half side, turned: its corners by the bits 4, 2 and 1 for x, y and z.
-struct CubeFace {
-    Vec3 normal;
-    std::array<uint8_t, 4> corners;
-};
-constexpr std::array<CubeFace, 6> CUBE_FACES{
-    {{{-1, 0, 0}, {0, 1, 3, 2}},
-     {{1, 0, 0}, {4, 6, 7, 5}},
-     {{0, -1, 0}, {0, 4, 5, 1}},
-     {{0, 1, 0}, {2, 3, 7, 6}},
-     {{0, 0, -1}, {0, 2, 6, 4}},
-     {{0, 0, 1}, {1, 5, 7, 3}}}
-};
-
 // About z, then x, then y.
 Vec3 tumble(Vec3 v, Vec3 angles) {
     const auto turn = [](float& a, float& b, float angle) {
@@ -416,11 +402,10 @@ void debris_draw(View& view, const Particle& bit) {
     std::array<Vec3, 8> places;
     std::array<ViewVertex, 8> corners;
     for (size_t i = 0; i < places.size(); ++i) {
-        const Vec3 corner{i & 4 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 1 ? 1.0f : -1.0f};
-        places[i] = bit.pos + tumble(corner * bit.size, bit.angles);
+        places[i] = bit.pos + tumble(box_corner(i) * bit.size, bit.angles);
         vertex_to_view(view.camera, places[i], corners[i]);
     }
-    for (const CubeFace& face : CUBE_FACES) {
+    for (const BoxFace& face : BOX_FACES) {
         const Vec3 normal = tumble(face.normal, bit.angles);
         const float shade = (key_light(normal) * 0.45f + 0.55f) * 1.05f;
         const Vec3 centre = (places[face.corners[0]] + places[face.corners[2]]) * 0.5f;

@@ -13,20 +13,6 @@ namespace {
 constexpr float SIGHT = 2600;
 constexpr float LARGE = 120;  // shows where its own cell does not
 
-// A cube's faces by its corners, whose bits 4, 2 and 1 stand for x, y and z.
-struct BoxFace {
-    Vec3 normal;
-    std::array<uint8_t, 4> corners;
-};
-constexpr std::array<BoxFace, 6> BOX_FACES{
-    {{{-1, 0, 0}, {0, 1, 3, 2}},
-     {{1, 0, 0}, {4, 6, 7, 5}},
-     {{0, -1, 0}, {0, 4, 5, 1}},
-     {{0, 1, 0}, {2, 3, 7, 6}},
-     {{0, 0, -1}, {0, 2, 6, 4}},
-     {{0, 0, 1}, {1, 5, 7, 3}}}
-};
-
 // Rows without their last column turn a direction.
 Vec3 way_turned(const auto& rows, Vec3 way) {
     const auto along = [&](const Vec4& row) {
@@ -62,8 +48,7 @@ void box_draw(View& view, const SceneBuilder& lists, const DrawItem& item) {
     const LightCube cube = canvas_light_cube(view.canvas, item.centre);
     std::array<ViewVertex, 8> corners;
     for (size_t i = 0; i < corners.size(); ++i) {
-        const Vec3 corner{i & 4 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 1 ? 1.0f : -1.0f};
-        vertex_to_view(view.camera, inst_point(inst, corner), corners[i]);
+        vertex_to_view(view.camera, inst_point(inst, box_corner(i)), corners[i]);
     }
     const auto byte = [](float share) { return uint32_t(clamp(share, 0, 1) * 255); };
     const uint32_t colour = byte(inst.color.x) << 16 | byte(inst.color.y) << 8 | byte(inst.color.z);

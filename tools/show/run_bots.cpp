@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "bot_run.h"
 #include "enemies/enemies.h"
+#include "enemies/titans.h"
 #include "levels/levels_play.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
@@ -105,10 +106,21 @@ void watch_print(const BotRun& run) {
         marine.gear.ammo[gun.pool], run.keys.fire ? "fires" : "", bot_run_aim(run, 0));
 }
 
+void titan_print(const BotRun& run, const Titan& titan) {
+    const Player& marine = run.game.players[0];
+    fmt::print("  {:5.0f} s  {} {} of {} at {} phase {}  marine at {} {} + {}  {} {}{}\n", run.time,
+               TITAN_STATS[size_t(titan.kind)].display, titan.health, titan.max_health,
+               cell_text(ground(titan.pos)), int(titan.phase), cell_text(ground(marine.pos)),
+               marine.health, marine.armour, WEAPON_AMMO_TABLE[marine.gear.weapon].name,
+               fmt::join(marine.gear.ammo, " "), run.keys.fire ? " fires" : "");
+}
+
 // Every other second of a fight with a boss.
 void boss_print(const BotRun& run) {
     if (int(run.time * 60 + 0.5f) % 120 != 0) return;
     const Player& marine = run.game.players[0];
+    for (const Titan& titan : run.game.titan.list)
+        if (titan.awake) titan_print(run, titan);
     for (const Machine& boss : run.game.machines) {
         if (!is_boss_kind(boss.kind) || !boss.ever_awake) continue;
         fmt::print(
