@@ -469,7 +469,8 @@ fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
     let slice = vec3i(1, 3, 5) - vec3i(n > vec3f(0.0));
     let b = probe(at, slice.x, seed) * n.x * n.x + probe(at, slice.y, seed) * n.y * n.y +
         probe(at, slice.z, seed) * n.z * n.z;
-    return b * vec3f(0.80, 0.95, 1.25) + vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
+    let sky = vec3f(0.016, 0.020, 0.030) + 0.5 * fr.outdoor * fr.fog;
+    return b * vec3f(0.80, 0.95, 1.25) + sky * (1.0 + 0.6 * n.y);
 }
 
 // First word of the list of lamps that reach the cell of a point.

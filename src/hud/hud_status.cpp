@@ -159,17 +159,21 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
 
 void hud_draw_message(Canvas& canvas, std::string_view text) {
     if (text.empty()) return;
-    constexpr int RADAR = 70;  // stays free, and as much on the other side
+    constexpr int RADAR = 70;   // stays free, and as much on the other side
+    constexpr int BOTTOM = 43;  // banners begin there: more lines reach higher
     const HudLayout layout = hud_layout(canvas);
-    const std::vector<std::string_view> lines =
-        lines_fitting(text, (layout.width - 2 * RADAR - 7) / 4);
+    int limit = (layout.width - 2 * RADAR - 7) / 4;
+    std::vector<std::string_view> lines = lines_fitting(text, limit);
+    // About as long as each other.
+    while (limit > 1 && lines_fitting(text, limit - 1).size() == lines.size())
+        lines = lines_fitting(text, --limit);
     const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
-    const int left = (layout.width - width) / 2, scale = layout.scale;
-    hud_fill_box(canvas, left, 32, left + width, 32 + height, 0x101010);
-    canvas_outline_rect(canvas, left * scale, 32 * scale, width * scale, height * scale, 0x504830);
+    const int left = (layout.width - width) / 2, top = BOTTOM - height, scale = layout.scale;
+    hud_fill_box(canvas, left, top, left + width, BOTTOM, 0x101010);
+    canvas_outline_rect(canvas, left * scale, top * scale, width * scale, height * scale, 0x504830);
     for (size_t i = 0; i < lines.size(); ++i)
-        hud_text_centred(canvas, 35 + 8 * int(i), lines[i], CHARGED, 1);
+        hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], CHARGED, 1);
 }
 
 void hud_draw_crosshair(Canvas& canvas) {
