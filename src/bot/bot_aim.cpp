@@ -87,20 +87,17 @@ struct AimSpot {
     float radius = 0;
 };
 
-// An open weak spot, once the marine is near enough and has looked long enough to make it out.
+// An open weak spot, once the marine is near enough and has looked long enough to make it out. An
+// arsenal's eye stays open without one of its plates, so the first plate comes before the eye.
 std::optional<AimSpot> weak_spot(const Game& game, const BotFocus& focus) {
     const auto& [threat, machine, distance] = focus;
-    const bool is_large = machine.kind == MachineKind::boss_voidtyrant;
+    const bool is_large = machine.kind == MachineKind::boss_voidtyrant || bot_saves_rounds(machine);
     if (!is_large && (distance >= 520 || threat.seen_time <= 0.5f)) return {};
+    const bool is_plated = bot_saves_rounds(machine) && machine.parts.broken_zones == 0;
+    const ZoneClass wanted = is_plated ? ZoneClass::armour : ZoneClass::weak_spot;
     const auto zones = machine_zones(machine.kind);
-    const auto points = machine_zone_points(machine_rig(game, machine), machine);
-    for (const auto& [zone, point] : points)
-        if (zones[zone].zone_class == ZoneClass::weak_spot)
-            return AimSpot{point, zones[zone].radius};
-    if (!bot_saves_rounds(machine)) return {};
-    // Without one of its plates its eye stays open.
-    for (const auto& [zone, point] : points)
-        if (zones[zone].zone_class == ZoneClass::armour) return AimSpot{point, zones[zone].radius};
+    for (const auto& [zone, point] : machine_zone_points(machine_rig(game, machine), machine))
+        if (zones[zone].zone_class == wanted) return AimSpot{point, zones[zone].radius};
     return {};
 }
 
@@ -129,7 +126,9 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
 
     float cone = arc_tangent(radius / distance) + habit_of(marine).slack;
     if (machine.kind == MachineKind::boss_voidtyrant) cone *= 1.6f;
-    if (weapon == RAILGUN || bot_saves_rounds(machine))
+    if (bot_saves_rounds(machine))
+        cone = arc_tangent(radius / distance);
+    else if (weapon == RAILGUN)
         cone = 0.5f * arc_tangent(radius / distance);
     const bool is_fresh = threat.unseen_time < 0.3f;
     const bool on_target = bot_aims_at(marine, steer.aim, cone);

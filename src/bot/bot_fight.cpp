@@ -122,12 +122,14 @@ float striking_reach(const Machine& machine) {
     return reach * machine_scale(machine);
 }
 
-// Bosses strike the hardest: they are fought from farther away, unless every shot has to meet a
-// small spot.
+// Bosses strike the hardest: they are fought from farther away, a great arsenal from beyond its
+// spear.
 float wanted_distance(const Player& marine, const Machine& machine) {
+    constexpr float SPEAR_BERTH = 620;
     const float distance = weapon_wanted_distance(marine);
     if (marine.gear.weapon == FIST) return distance;
-    const float berth = is_boss_kind(machine.kind) && !bot_saves_rounds(machine) ? 1.8f : 1;
+    if (bot_saves_rounds(machine)) return SPEAR_BERTH;
+    const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;
     return std::max(distance * berth, striking_reach(machine) + 45);
 }
 
@@ -193,12 +195,13 @@ bool breaks_off_for_rounds(const Game& game, const Player& marine) {
     return !bot_has_gun(marine) && std::ranges::any_of(game.pickups, loads);
 }
 
-// Never from a boss: it strikes harder at who runs than at who fights.
+// Never from a boss that comes after it: that one strikes harder at who runs than at who fights.
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
     const auto heals = [](const Pickup& pickup) {
         return pickup.kind == PickupKind::health && !pickup.taken;
     };
-    return marine.health < 40 && !is_boss_kind(focus.machine.kind) &&
+    const bool stays_behind = !is_boss_kind(focus.machine.kind) || bot_saves_rounds(focus.machine);
+    return marine.health < 40 && stays_behind &&
            length(ground(focus.threat.pos - marine.pos)) > 330 &&
            std::ranges::any_of(game.pickups, heals);
 }
