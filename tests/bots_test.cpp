@@ -37,3 +37,16 @@ TEST(Bots, WinSectors) {
         EXPECT_FALSE(run.left_world) << "sector " << sector;
     }
 }
+
+TEST(Bots, LeapOffAnIslandInTheMelt) {
+    BotRun run = bot_run_new(4, 1, 1);
+    run.game.machines.clear();
+    Player& marine = run.game.players[0];
+    constexpr Vec3 ISLAND{88 * 64, 112 + EYE_HEIGHT, 46 * 64};
+    marine.pos = ISLAND;
+    marine.state = IN_PLAY;
+    while (run.time < 20 && length(run.game.players[0].pos - ISLAND) < 300) bot_run_step(run);
+    EXPECT_LT(run.time, 20);
+    EXPECT_TRUE(run.game.players[0].alive);
+    EXPECT_EQ(run.deaths, 0);
+}

@@ -101,6 +101,7 @@ struct BotState {
     std::vector<CellNote> avoid_cells{};   // ways lead round them
     std::vector<Vec2> route{};             // centres of the cells to come
     float replan_timer = 0;
+    bool stranded = false;  // on a few cells that no way leaves
 
     // Whether it gets on.
     Vec2 progress_pos{};
@@ -150,6 +151,7 @@ struct BotSteer {
     bool hold_second_button = false;  // hovers
     bool shoulder = false;            // fires the shoulder weapon
     bool fighting = false;            // turns fast and aims well
+    bool leaps = false;               // over liquid, on purpose
 };
 
 // The marine's input for the next tick.

@@ -43,5 +43,8 @@ Vec2 bot_steer_probe(const Level& level, const Player& marine, Vec2 wanted);
 // gives up its goal.
 void bot_unstick_step(BotState& bot, const Game& game, Vec2 at, BotSteer& steer);
 
+// Runs and jumps to a shore across liquid, if one is near enough.
+void bot_leap_ashore(const Level& level, const Player& marine, BotSteer& steer);
+
 // Turns away from liquid ahead; in the air, toward the nearest dry place.
 void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "base/trig.h"
 #include "bot/bot_move.h"
 #include "game/player_move.h"
 #include "levels/world.h"
@@ -43,7 +44,42 @@ std::optional<Vec2> nearest_dry_cell(const Level& level, Vec2 at) {
     return {};
 }
 
+// How much liquid lies that way before the next shore; infinite where there is none.
+float gap_that_way(const Level& level, Vec2 at, Vec2 way) {
+    constexpr float STEP = 16, FARTHEST = 400;
+    float wet = 0;
+    for (float far = STEP; far < FARTHEST; far += STEP) {
+        const Vec2 point = at + way * far;
+        if (!world_cell_is_open(level, world_cell_at(point))) break;
+        if (is_liquid(level, point))
+            wet += STEP;
+        else if (wet > 0)
+            return wet;
+    }
+    return INFINITY;
+}
+
 }  // namespace
+
+void bot_leap_ashore(const Level& level, const Player& marine, BotSteer& steer) {
+    constexpr float LONGEST_LEAP = 190;
+    const Vec2 at = ground(marine.pos);
+    steer.leaps = true;
+    if (!marine.on_ground) {
+        steer.move = way_to({}, ground(marine.velocity));
+        return;
+    }
+    float narrowest = LONGEST_LEAP;
+    for (int i = 0; i < 16; ++i) {
+        const Vec2 way = heading_direction(TAU * float(i) / 16);
+        const float gap = gap_that_way(level, at, way);
+        if (gap >= narrowest) continue;
+        narrowest = gap;
+        steer.move = way;
+    }
+    steer.aim = marine.pos + at_height(steer.move * 200, 0);
+    steer.second_button = is_liquid(level, at + steer.move * 24);
+}
 
 void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer) {
     const Vec2 at = ground(marine.pos), velocity = ground(marine.velocity);
@@ -57,6 +93,7 @@ void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer) {
             return;
         }
     }
+    if (steer.leaps) return;
     for (const float seconds : {0.08f, 0.16f, 0.26f}) {
         const Vec2 ahead = at + velocity * seconds + steer.move * 14;
         if (!is_liquid(level, ahead)) continue;

@@ -26,6 +26,9 @@ void choose_goal(BotState& bot, const Game& game, const Player& marine) {
     bot.goal = bot_choose_goal(bot, game, marine, field);
     bot.route.clear();
     if (bot.goal.kind != GoalKind::none) bot.route = bot_route_from_field(field, bot.goal.pos);
+    constexpr int ISLAND = 40;  // cells
+    const auto reached = std::ranges::count_if(field.dist, [](float d) { return d < INFINITY; });
+    bot.stranded = reached < ISLAND;
 }
 
 // --- What to do there
@@ -187,6 +190,7 @@ void bot_pursue_goal(BotState& bot, const Game& game, const Player& marine, BotS
     choose_goal(bot, game, marine);
     if (bot.goal.kind == GoalKind::none) {
         steer.aim = marine.pos + at_height(heading_direction(marine.yaw + 0.8f) * 200, 0);
+        if (bot.stranded) bot_leap_ashore(game.level, marine, steer);
         return;
     }
     if (acts_in_place(bot, game, marine, steer)) return;
