@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "game/game.h"
+#include "game/player_move.h"
+#include "game/sectors.h"
+#include "levels/world.h"
 #include "small_game.h"
 
 namespace {
@@ -192,4 +195,19 @@ TEST(Walking, MachinesStopMarinesOrStepAside) {
         EXPECT_EQ(machine.pos.x > before, steps_aside) << map << walks;
         EXPECT_GT(machine.pos.x - marine.pos.x, 27) << "they never overlap";
     }
+}
+
+TEST(Walking, WhoeverFallsIntoAWreckComesOut) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(8), false);
+    Player& marine = game.players[0];
+    marine.state = IN_PLAY;
+    marine.pos = {4706.7f, 80 + EYE_HEIGHT, 3403};
+    const auto fits = [&] {
+        return world_circle_fits(game.level, ground(marine.pos), MARINE_RADIUS,
+                                 marine.pos.y - EYE_HEIGHT, false);
+    };
+    ASSERT_FALSE(fits());
+    for (int tick = 0; tick < 60; ++tick) player_move(game, marine, 0, 0, false);
+    EXPECT_TRUE(fits());
 }

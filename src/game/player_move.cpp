@@ -145,11 +145,34 @@ void stay_below_ceiling(const Level& level, Player& marine) {
     marine.velocity.y = std::min(marine.velocity.y, 0.0f);
 }
 
+bool all_cells_open(const Level& level, Vec2 from, Vec2 way, float distance) {
+    for (float far = 0; far <= distance; far += 16)
+        if (!world_cell_is_open(level, world_cell_at(from + way * far))) return false;
+    return true;
+}
+
+// Whoever falls into the middle of a wreck is pushed out of it, but never through a wall.
+Vec2 way_out_of_wreck(const Level& level, const Player& marine) {
+    constexpr float PUSH = 5, LARGEST = 160;
+    const Vec2 at = ground(marine.pos);
+    for (float distance = 24; distance <= LARGEST; distance += 8) {
+        for (int i = 0; i < 16; ++i) {
+            const Vec2 way = heading_direction(float(i) * TAU / 16);
+            if (world_circle_fits(level, at + way * distance, MARINE_RADIUS,
+                                  marine.pos.y - EYE_HEIGHT, marine.door_pass) &&
+                all_cells_open(level, at, way, distance))
+                return at + way * PUSH;
+        }
+    }
+    return at;
+}
+
 void leave_walls(const Level& level, Player& marine) {
-    const auto spot = find_free_spot_around(level, ground(marine.pos), MARINE_RADIUS,
-                                            marine.pos.y - EYE_HEIGHT, marine.door_pass);
-    if (!spot) return;
-    marine.pos = at_height(*spot, marine.pos.y);
+    const Vec2 at = ground(marine.pos);
+    const float feet = marine.pos.y - EYE_HEIGHT;
+    if (world_circle_fits(level, at, MARINE_RADIUS, feet, marine.door_pass)) return;
+    const auto spot = find_free_spot_around(level, at, MARINE_RADIUS, feet, marine.door_pass);
+    marine.pos = at_height(spot ? *spot : way_out_of_wreck(level, marine), marine.pos.y);
 }
 
 Vec2 wind_at(const Level& level, const Player& marine) {
