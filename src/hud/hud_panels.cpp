@@ -31,8 +31,9 @@ uint32_t darkened(uint32_t pixel) {
 
 void draw_bars(Canvas& canvas, int height) {
     const HudLayout layout = hud_layout(canvas);
-    hud_fill_box(canvas, 0, 0, layout.width, height, 0);
-    hud_fill_box(canvas, 0, layout.height - height, layout.width, layout.height, 0);
+    const int right = layout.width + 1, bottom = layout.height + 1;  // odd pixels too
+    hud_fill_box(canvas, 0, 0, right, height, 0);
+    hud_fill_box(canvas, 0, layout.height - height, right, bottom, 0);
 }
 
 void frame_draw(Canvas& canvas, int x, int y, int width, int height, uint32_t colour) {

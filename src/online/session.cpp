@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr double RETRY_TIME = 30;  // seconds
-constexpr double NOTICE_TIME = 4;
+constexpr double RETRY_TIME = 30;   // seconds
+constexpr double NOTICE_TIME = 10;  // longer than a marine takes to arrive
 
 void look_fail(SessionWork& work, const LobbyError& error) {
     Session& session = work.session;
