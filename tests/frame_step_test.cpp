@@ -70,12 +70,17 @@ TEST(FrameStep, AMenuStopsOnlyWhoPlaysAlone) {
 
 TEST(FrameStep, TurnsOfFramesWithoutATickAreKept) {
     TestRun run;
-    run.step(0.004, {.mouse_dx = 10, .wheel = 3, .active = true});
-    run.step(0.004, {.mouse_dx = 5, .wheel = 7, .active = true});
+    Player& marine = run.app.game.players[run.app.game.local_index];
+    marine.state = IN_PLAY;
+    const Player before = marine;
+    run.step(0.004, {.mouse_dx = 10, .mouse_dy = -20, .wheel = 3, .active = true});
+    run.step(0.004, {.mouse_dx = 5, .mouse_dy = -10, .wheel = 7, .active = true});
     EXPECT_FLOAT_EQ(run.app.pending_turn, 15 * 0.0026f);
     EXPECT_EQ(run.app.pending_wheel, 8);
     run.step(0.02);
     EXPECT_EQ(run.ticks, 1u);
+    EXPECT_NEAR(marine.yaw - before.yaw, 15 * 0.0026f, 0.0001f);
+    EXPECT_NEAR(marine.pitch - before.pitch, 30 * 0.0026f, 0.0001f);
     EXPECT_EQ(run.app.pending_turn, 0);
     EXPECT_EQ(run.app.pending_wheel, 0);
 }

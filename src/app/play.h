@@ -84,6 +84,7 @@ struct App {
     Instant last_frame{};
     double tick_accumulator = 0;  // seconds not played yet
     float pending_turn = 0;       // of frames without a tick
+    float pending_tilt = 0;
     int pending_wheel = 0;
     PlayerInput last_input{.weapon = 1, .present = true};  // of the own marine
 

@@ -192,12 +192,14 @@ void tick_play(App& app, LocalInput input) {
 
 // The turn of the view is spread evenly, so that it stays smooth; what the frame's ticks do not
 // take waits for the next ones.
-void ticks_play(App& app, LocalInput input, uint32_t ticks) {
+void ticks_play(App& app, LocalInput input, double seconds, uint32_t ticks) {
     const PhaseClock clock(app.view.profiler, Phase::ticks);
     app.pending_turn += input.yaw_change * app.speed;
+    app.pending_tilt += input.pitch_rate * float(seconds) * app.speed;
     app.pending_wheel = clamp(app.pending_wheel + input.wheel, -MOST_WHEEL_STEPS, MOST_WHEEL_STEPS);
     if (ticks == 0) return;
     input.yaw_change = std::exchange(app.pending_turn, 0.0f) / float(ticks);
+    input.pitch_rate = std::exchange(app.pending_tilt, 0.0f) / (float(ticks) * TICK);
     input.wheel = std::exchange(app.pending_wheel, 0);
     for (uint32_t i = 0; i < ticks; ++i) {
         tick_play(app, input);
@@ -351,7 +353,7 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     network_step(app, seconds, now);
     pace_choose(app);
     const uint32_t ticks = ticks_due(app, seconds);
-    ticks_play(app, controls, ticks);
+    ticks_play(app, controls, seconds, ticks);
     sends_step(app, now);
 
     map_step(app, input, out);
