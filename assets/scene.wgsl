@@ -627,7 +627,8 @@ fn lighted(x: Shown, p: vec3f, frag: vec2f) -> vec4f {
         lit += vec3f(0.17, 0.18, 0.20) * (0.60 + 0.40 * x.side.y);
     }
     if (x.room > 0.0) {
-        lit += x.room * ambient(p, x.side, x.s.seed);
+        // Never so little that a figure is lost in the dark.
+        lit += x.room * max(ambient(p, x.side, x.s.seed), vec3f(0.12, 0.135, 0.16));
     }
     return finish(x.s.albedo * stepped(lit, x.raster) + x.own, p, frag, x.mark);
 }
@@ -873,6 +874,28 @@ fn drained_wall(p: vec3f, below: f32, albedo: vec3f, glow: f32, gloss: f32) -> W
     return Wet(mix(c, vec3f(0.03, 0.10, 0.015), 0.75 * smoothstep(0.45, 0.75, run)), glow, gloss);
 }
 
+// Worn hazard paint along the sides of a floor where a step too far is the last one.
+fn brink_paint(p: vec3f, sides: u32, albedo: vec3f, seed: f32) -> vec3f {
+    let c = fract(p.xz / 64.0) * 64.0;
+    var d = 64.0;
+    if ((sides & 1u) != 0u) { d = min(d, 64.0 - c.x); }
+    if ((sides & 2u) != 0u) { d = min(d, c.x); }
+    if ((sides & 4u) != 0u) { d = min(d, 64.0 - c.y); }
+    if ((sides & 8u) != 0u) { d = min(d, c.y); }
+    if (d < 10.0 || d > 19.0 || seed < 0.12) {
+        return albedo;
+    }
+    let amber = fract((p.x + p.z) / 16.0) < 0.5;
+    return select(vec3f(0.02), vec3f(0.80, 0.42, 0.04), amber) * (0.7 + 0.4 * seed);
+}
+
+// Light that rises out of an abyss, from the fire under a plain or from the cold deep.
+fn risen_light(p: vec3f, bottom: f32, albedo: vec3f) -> vec3f {
+    let deep = saturate((bottom + 1400.0 - p.y) / 140.0);
+    let tint = mix(vec3f(0.10, 0.22, 0.40), vec3f(1.0, 0.26, 0.05), f32(fr.outdoor > 0.0));
+    return tint * (albedo + 0.03) * (1.2 + 1.8 * deep);
+}
+
 // Shade toward the darkened edges of a floor, a ceiling or a wall.
 fn corner_shade(p: vec3f, n: vec3f, edges: u32, span: vec2f) -> f32 {
     var ao = 1.0;
@@ -973,9 +996,13 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     s.seed = hash3(floor(2.0 * s.p));
 
     var ao = in.trim.x;
+    let brink = (in.bits >> 24u) & 15u;
     if (trim) {
         s.albedo *= in.trim.y;
     } else {
+        if (brink != 0u && face_n.y > 0.5 && !liquid) {
+            s.albedo = brink_paint(s.p, brink, s.albedo, s.seed);
+        }
         ao = corner_shade(s.p, face_n, edges, in.span);
     }
     ao *= mix(0.22, 1.0, sunk.z * sunk.z);  // little light finds its way into a crack
@@ -1012,7 +1039,10 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
         side = 10.0 * face_n;
     }
     let share = mix(1.0, ao, 0.45) * mix(0.30, 1.0, sunk.z);
-    let own = 2.6 * glow * s.albedo;
+    var own = 2.6 * glow * s.albedo;
+    if (!trim && (in.bits & ABYSS) != 0u) {
+        own += risen_light(s.p, in.span.x, s.albedo);
+    }
     if (liquid) {
         s.albedo *= 0.12;  // liquids shine by themselves
     }
@@ -1147,8 +1177,8 @@ fn model_shown(in: ModelOut) -> Shown {
     // A thin edge of the room's light parts figures from a dark background.
     let to_eye = normalize(fr.eye - in.p);
     let rim = 1.0 - saturate(dot(n, to_eye));
-    // Far away in the shade marines and machines still show their planes.
-    let far = smoothstep(150.0, 400.0, length(fr.eye - in.p));
+    // In the shade marines and machines still show their planes, the farther the more.
+    let far = mix(0.35, 1.0, smoothstep(150.0, 400.0, length(fr.eye - in.p)));
     let planes = select(0.0, far * (1.5 + 1.2 * n.y), mark > 1.0 && mark < 1.2);
     let room = planes + 2.0 * rim * rim * rim * rim;
 

@@ -29,6 +29,7 @@ constexpr auto SHADER_NUMBERS = std::to_array<ShaderNumber>({
     {"TRIM",        TRIM_BIT                  },
     {"SMOOTH_ROCK", SMOOTH_ROCK_BIT           },
     {"DRAIN",       DRAIN_BIT                 },
+    {"ABYSS",       ABYSS_BIT                 },
     {"C_GLOW",      GLOW_BIT                  },
     {"C_TEX",       SKIN_BIT                  },
     {"PLASMA",      PLASMA_PICTURE            },

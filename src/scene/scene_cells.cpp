@@ -126,18 +126,29 @@ std::array<WallEnd, 2> trim_face_ends(const TrimEdges& trims, const EdgeTable& t
 
 // --- Floor, ceiling, top ---
 
+// In the order of a face's bits.
+constexpr std::array<Cell, 4> NEAR_STEPS{
+    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
+};
+
+// The sides where whoever steps over them is dead. They are painted on built floors.
+uint32_t brink_bits(const Level& level, const CellPlace& place) {
+    constexpr uint8_t FIRST_ROCK_STYLE = 7;
+    if (place.liquid || place.in_pool || place.wall_style >= FIRST_ROCK_STYLE) return 0;
+    uint32_t bits = 0;
+    for (size_t i = 0; i < 4; ++i) {
+        const CellPlace beside = cell_place(level, place.cell + NEAR_STEPS[i]);
+        if (beside.open && (beside.liquid || beside.in_pool)) bits |= 1u << (24 + i);
+    }
+    return bits;
+}
+
 // The sides where a wall or a step darkens a floor's edge, or a lower ceiling a ceiling's.
 template <class Darkens>
 uint32_t near_bits(const Level& level, Cell cell, Darkens darkens) {
     uint32_t bits = 0;
-    const Cell steps[] = {
-        {1,  0 },
-        {-1, 0 },
-        {0,  1 },
-        {0,  -1}
-    };
     for (size_t i = 0; i < 4; ++i) {
-        const Cell beside = cell + steps[i];
+        const Cell beside = cell + NEAR_STEPS[i];
         if (!world_cell_is_open(level, beside) || darkens(beside)) bits |= 1u << (11 + i);
     }
     return bits;
@@ -160,7 +171,8 @@ void floor_push(const Mesher& mesh, const CellPlace& place) {
     const uint32_t near = near_bits(mesh.level, place.cell, [&](Cell beside) {
         return world_floor_at(mesh.level, beside) > place.floor + 8;
     });
-    const uint32_t bits = face_bits(mesh.layers.floor + place.wall_style, UP) | near;
+    const uint32_t bits =
+        face_bits(mesh.layers.floor + place.wall_style, UP) | near | brink_bits(mesh.level, place);
     if (place.pool)
         world_quad_push(mesh.out, corners, ground_uvs(corners),
                         {place.pool->pos.x, place.pool->pos.z}, bits | DRAIN_BIT);
@@ -260,7 +272,8 @@ WallPlace wall_place(const Mesher& mesh, const CellPlace& place, const SideRow& 
         .roofed =
             world_has_cell(mesh.level, beside) && !world_cell_is_under_sky(mesh.level, beside),
         .layer = wall_layer(mesh, place, beside),
-        .side = {start, row.step.x != 0, row.normal | drain_bits(place)},
+        .side = {start, row.step.x != 0,
+                 row.normal | drain_bits(place) | (place.abyss ? ABYSS_BIT : 0)},
         .under_lips = trim_face_ends(mesh.trims, mesh.trims.lips, beside, row.facing),
         .under_roofs = trim_face_ends(mesh.trims, mesh.trims.roofs, beside, row.facing),
     };
