@@ -1561,7 +1561,7 @@ fn crater(s: Spot) -> Drawn {
     } else if (crack < 0.035 + 0.025 * s.r && s.r > 0.3) {
         return dark(vec3f(0.008, 0.006, 0.006));
     }
-    return dark(mix(vec3f(0.026, 0.020, 0.019), vec3f(0.070, 0.055, 0.046),
+    return dark(mix(vec3f(0.130, 0.086, 0.064), vec3f(0.240, 0.155, 0.100),
                     smoothstep(0.55, 0.95, lumpy)));
 }
 
