@@ -297,9 +297,19 @@ var<private> lamp_side: vec2f;
 fn sky_is(kind: f32) -> bool {
     return abs(fr.sky.w - kind) < 0.5;
 }
+const DUSK = 0.0;
 const VISTA = 1.0;      // the titans' country
 const GRAVEYARD = 2.0;  // dust over the ships
 const SHATTERED = 3.0;
+
+// What the open sky lends to a surface. Away from a low red sun it is blue, so that shade and sunlit
+// rock are never of one colour.
+fn sky_light(n: vec3f) -> vec3f {
+    if (sky_is(DUSK)) {
+        return vec3f(0.23, 0.33, 0.70) * (0.86 - 0.62 * dot(n, fr.sun_dir));
+    }
+    return 0.5 * fr.fog * (1.0 + 0.6 * n.y);
+}
 
 fn dust_colour() -> vec3f {
     return vec3f(0.150, 0.098, 0.056) + 0.018 * fr.sun_col;
@@ -469,8 +479,8 @@ fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
     let slice = vec3i(1, 3, 5) - vec3i(n > vec3f(0.0));
     let b = probe(at, slice.x, seed) * n.x * n.x + probe(at, slice.y, seed) * n.y * n.y +
         probe(at, slice.z, seed) * n.z * n.z;
-    let sky = vec3f(0.016, 0.020, 0.030) + 0.5 * fr.outdoor * fr.fog;
-    return b * vec3f(0.80, 0.95, 1.25) + sky * (1.0 + 0.6 * n.y);
+    let least = vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
+    return b * vec3f(0.80, 0.95, 1.25) + least + fr.outdoor * sky_light(n);
 }
 
 // First word of the list of lamps that reach the cell of a point.
