@@ -1713,7 +1713,8 @@ fn dusted(q: vec2i, depth: f32, dist: f32) -> f32 {
         return 0.0;
     }
     let thick = dist / mix(2800.0, 230.0, dust);
-    return max(1.0 - exp(-thick * thick), lost_in_storm(place_of(q, depth).xz, dist));
+    // The clouds of the wave, which leave no depth, stand before it as well.
+    return max(1.0 - exp(-thick * thick), lost_in_storm(place_of(q, depth).xz, 2.5 * dist));
 }
 
 // The strongest lamp at a picture pixel: its direction on the screen (x right, y up), its light.
