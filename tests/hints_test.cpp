@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "game/game_messages.h"
 #include "game/hints.h"
 #include "small_game.h"
 
@@ -161,4 +162,18 @@ TEST(Hints, WaitForTheScreenAndDoNotRepeatThemselvesSoon) {
     EXPECT_FALSE(shows(42.9f));
     EXPECT_TRUE(shows(43.1f));
     EXPECT_TRUE(shows(2)) << "a restart begins the clock anew";
+}
+
+TEST(Hints, TheSectorsTaskComesBackAfterWhatHidesIt) {
+    Game game = game_with_sights();
+    game.level.brief = "DRAIN THE SUMP";
+    game_set_hud_text(game, game.level.brief, 5);
+    game_set_hud_text(game, "SHELLS +8", 1);
+    const auto text_after = [&](float seconds) {
+        for (float time = 0; time < seconds; time += TICK) messages_step(game);
+        return game.hud.text;
+    };
+    EXPECT_EQ(text_after(0.9f), "SHELLS +8");
+    EXPECT_EQ(text_after(0.3f), "DRAIN THE SUMP");
+    EXPECT_EQ(text_after(6), "");
 }

@@ -93,8 +93,17 @@ void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view 
 }
 
 void game_set_hud_text(Game& game, std::string_view text, float seconds) {
-    game.hud.text = text;
-    game.hud.seconds = seconds;
+    constexpr float READING_TIME = 3;
+    HudState& hud = game.hud;
+    // A sector begins with much news, but its task has to be read: it comes back afterwards.
+    const std::string& task = game.level.brief;
+    if (hud.seconds > 1 && hud.text == task && text != task && !hud.next_message) {
+        hud.next_message = {.text = task,
+                            .seconds = std::max(hud.seconds, READING_TIME),
+                            .target = game.local_id};
+    }
+    hud.text = text;
+    hud.seconds = seconds;
 }
 
 std::string marine_name(const Game& game, uint8_t marine_id) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "enemies/titan_fight.h"
 #include "frame.h"
 #include "game/ending.h"
 #include "game/game.h"
@@ -28,7 +29,10 @@ Game game_won(size_t marines) {
     }
     game.run.time = 3725;
     game.run.kills = 412;
-    ending_silence_machines(game, *game.level.exit);
+    while (!game.ending) {
+        titan_take_damage(game, 0, true, {}, {0, 1, 0}, 1000);
+        game_step(game, {}, {});
+    }
     return game;
 }
 
