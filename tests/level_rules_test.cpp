@@ -38,7 +38,7 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
         std::erase_if(level.things, [](const Thing& t) { return t.kind == SpawnKind::fuse; });
     };
     const auto block_way = [](Level& level) {
-        level.props[0] = {.pos = Vec2(864, 1728), .radius = 90, .height = 60};
+        level.props[0] = {.pos = Vec2(864, 1504), .radius = 110, .height = 60};
     };
     const auto dig_pit = [](Level& level) { level.floor[24 * 62 + 10] = -40; };
     const auto move_valve = [](Level& level) { level.props[level.pools[0].valve].pos.x = 100; };
