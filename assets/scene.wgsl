@@ -302,13 +302,18 @@ const VISTA = 1.0;      // the titans' country
 const GRAVEYARD = 2.0;  // dust over the ships
 const SHATTERED = 3.0;
 
+// What far things fade into. At dusk the distance is blue too.
+fn far_haze() -> vec3f {
+    return select(fr.fog, vec3f(0.086, 0.066, 0.126), sky_is(DUSK) && fr.outdoor > 0.0);
+}
+
 // What the open sky lends to a surface. Away from a low red sun it is blue, so that shade and sunlit
 // rock are never of one colour.
 fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.23, 0.33, 0.70) * (0.86 - 0.62 * dot(n, fr.sun_dir));
     }
-    return 0.5 * fr.fog * (1.0 + 0.6 * n.y);
+    return 0.5 * far_haze() * (1.0 + 0.6 * n.y);
 }
 
 fn dust_colour() -> vec3f {
@@ -326,7 +331,7 @@ fn sea_amount(y: f32) -> f32 {
 }
 
 fn sea_colour() -> vec3f {
-    return fr.fog * vec3f(1.45, 1.35, 1.55) + 0.012 * fr.sun_col;
+    return far_haze() * vec3f(1.45, 1.35, 1.55) + 0.012 * fr.sun_col;
 }
 
 // Share of a lamp that arrives: 1 without anything in its way.
@@ -600,6 +605,16 @@ fn airlight(dir: vec3f, dist: f32) -> vec3f {
     return sum * 0.085 * fr.haze.w;
 }
 
+// How much the wave of dust hides of what stands inside it out there.
+fn lost_in_storm(xz: vec2f, dist: f32) -> f32 {
+    if (!sky_is(GRAVEYARD) || fr.flow.z < -0.5) {
+        return 0.0;
+    }
+    let d = storm_depth(xz);
+    return smoothstep(-40.0, 240.0, d) * smoothstep(2100.0, 1500.0, d) * 0.88 *
+        smoothstep(150.0, 900.0, dist);
+}
+
 // The end of every surface: fog, dust, glowing air, tone. The mark goes to the grade in alpha.
 fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     let ray = p - fr.eye;
@@ -612,15 +627,10 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     far = mix(far, 230.0, dust);
     let thick = dist * fr.haze.z / far;
     var f = 1.0 - exp(-thick * thick);
-    var fog = mix(fr.fog, dust_colour(), dust);
-    if (sky_is(GRAVEYARD) && fr.flow.z >= -0.5) {
-        // What stands inside the wave of dust out there is lost in it.
-        let d = storm_depth(p.xz);
-        let wall = smoothstep(-40.0, 240.0, d) * smoothstep(2100.0, 1500.0, d) * 0.88 *
-            smoothstep(150.0, 900.0, dist);
-        f = max(f, wall);
-        fog = mix(fog, 0.8 * dust_colour(), wall);
-    }
+    var fog = mix(far_haze(), dust_colour(), dust);
+    let wall = lost_in_storm(p.xz, dist);
+    f = max(f, wall);
+    fog = mix(fog, 0.8 * dust_colour(), wall);
     var c = mix(light, fog, f);
     if (sky_is(VISTA)) {
         c = mix(c, sea_colour(), sea_amount(p.y));
@@ -1688,6 +1698,24 @@ fn away(d: f32) -> f32 {
     return 0.6 / max(2.0 * d, 1e-5);
 }
 
+// Where in the sector a picture pixel lies.
+fn place_of(q: vec2i, depth: f32) -> vec3f {
+    let d = select(depth, depth - 0.5, depth > 0.5) * 2.0;
+    let at = (vec2f(q) + 0.5) / fr.pixel.zw;
+    let h = fr.inv_view_proj * vec4f(2.0 * at.x - 1.0, 1.0 - 2.0 * at.y, max(d, 1e-5), 1.0);
+    return h.xyz / h.w;
+}
+
+// How much the storm hides of a picture pixel that far away.
+fn dusted(q: vec2i, depth: f32, dist: f32) -> f32 {
+    let dust = fr.quality.z;
+    if (depth > 0.5 || (dust <= 0.0 && !sky_is(GRAVEYARD))) {
+        return 0.0;
+    }
+    let thick = dist / mix(2800.0, 230.0, dust);
+    return max(1.0 - exp(-thick * thick), lost_in_storm(place_of(q, depth).xz, dist));
+}
+
 // The strongest lamp at a picture pixel: its direction on the screen (x right, y up), its light.
 struct Near {
     dir: vec2f,
@@ -1695,10 +1723,7 @@ struct Near {
 }
 
 fn strongest(q: vec2i, depth: f32) -> Near {
-    let d = select(depth, depth - 0.5, depth > 0.5) * 2.0;
-    let at = (vec2f(q) + 0.5) / fr.pixel.zw;
-    let h = fr.inv_view_proj * vec4f(2.0 * at.x - 1.0, 1.0 - 2.0 * at.y, max(d, 1e-5), 1.0);
-    let p = h.xyz / h.w;
+    let p = place_of(q, depth);
     let head = cell_head(p.xz);
     let first = cells[head];
     let count = cells[head + 1u];
@@ -1766,7 +1791,8 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     let figure = f32(mark > 0.02 && mark < 0.06);
     let reach = 1.0 + figure * fr.night.z;  // machines in the dark are seen by their rim
     let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *
-        (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark));
+        (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark)) *
+        (1.0 - dusted(q, depth, me));
     if (close <= 0.0) {
         return c;
     }
