@@ -302,13 +302,18 @@ const VISTA = 1.0;      // the titans' country
 const GRAVEYARD = 2.0;  // dust over the ships
 const SHATTERED = 3.0;
 
+// What far things fade into. At dusk the distance is blue too.
+fn far_haze() -> vec3f {
+    return select(fr.fog, vec3f(0.086, 0.066, 0.126), sky_is(DUSK) && fr.outdoor > 0.0);
+}
+
 // What the open sky lends to a surface. Away from a low red sun it is blue, so that shade and sunlit
 // rock are never of one colour.
 fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.23, 0.33, 0.70) * (0.86 - 0.62 * dot(n, fr.sun_dir));
     }
-    return 0.5 * fr.fog * (1.0 + 0.6 * n.y);
+    return 0.5 * far_haze() * (1.0 + 0.6 * n.y);
 }
 
 fn dust_colour() -> vec3f {
@@ -326,7 +331,7 @@ fn sea_amount(y: f32) -> f32 {
 }
 
 fn sea_colour() -> vec3f {
-    return fr.fog * vec3f(1.45, 1.35, 1.55) + 0.012 * fr.sun_col;
+    return far_haze() * vec3f(1.45, 1.35, 1.55) + 0.012 * fr.sun_col;
 }
 
 // Share of a lamp that arrives: 1 without anything in its way.
@@ -622,7 +627,7 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     far = mix(far, 230.0, dust);
     let thick = dist * fr.haze.z / far;
     var f = 1.0 - exp(-thick * thick);
-    var fog = mix(fr.fog, dust_colour(), dust);
+    var fog = mix(far_haze(), dust_colour(), dust);
     let wall = lost_in_storm(p.xz, dist);
     f = max(f, wall);
     fog = mix(fog, 0.8 * dust_colour(), wall);

@@ -123,13 +123,13 @@ fn dusty_ridge(c: vec3f, r: SkyRay, i: f32) -> vec3f {
         let sun = atan2(fr.sun_dir.z, fr.sun_dir.x);
         face = saturate(-slope * sign(bearing_off(at.u * 2.0 * PI - PI, sun)) / 9000.0);
     }
-    var m = mix(vec3f(0.020, 0.012, 0.014), fr.fog, 0.30 + 0.25 * i);
+    var m = mix(vec3f(0.020, 0.012, 0.014), far_haze(), 0.30 + 0.25 * i);
     m += fr.sun_col * (0.05 * face * (1.0 - 0.3 * i));
     if (top - at.y < 1.6 * at.t / r.k) {
         m += fr.sun_col * (0.10 * (0.3 + face) * (1.0 - 0.3 * i));
     }
     let low = saturate(1.0 - (at.y - fr.eye.y + 60.0) / 500.0);
-    return mix(m, fr.fog, 0.6 * in_steps(low, 4.0, r.dith));
+    return mix(m, far_haze(), 0.6 * in_steps(low, 4.0, r.dith));
 }
 
 fn dusty_ridges(c: vec3f, r: SkyRay) -> vec3f {
@@ -149,7 +149,7 @@ fn gradient(r: SkyRay, low: vec3f, middle: vec3f, top: vec3f) -> vec3f {
     let c = mix(mix(low, middle, smoothstep(0.0, 0.42, g)), top, smoothstep(0.38, 1.0, g));
     let lowness = 1.0 - smoothstep(0.0, 0.5, g);
     let burns = saturate(r.toward);
-    return mix(c, fr.fog, lowness * lowness * (0.55 - 0.4 * r.toward)) +
+    return mix(c, far_haze(), lowness * lowness * (0.55 - 0.4 * r.toward)) +
         fr.sun_col * (0.05 * burns * burns * burns * lowness);
 }
 
@@ -231,7 +231,7 @@ fn heap_colour(r: SkyRay, tone: f32, dark: f32, bright: f32) -> vec3f {
     c = select(c, vec3f(0.046, 0.024, 0.034), tone >= 1.0);
     c = select(c, vec3f(0.115, 0.050, 0.045), tone >= 2.0);
     c = select(dark * c, fr.sun_col * bright * (1.0 + 3.5 * pow(saturate(r.s), 14.0)), tone >= 3.0);
-    return mix(c, 0.8 * fr.fog, 0.6 * (1.0 - smoothstep(0.02, 0.3, r.el)));
+    return mix(c, 0.8 * far_haze(), 0.6 * (1.0 - smoothstep(0.02, 0.3, r.el)));
 }
 
 // Light that falls through the gaps of the heaped deck.
@@ -293,7 +293,7 @@ fn lightning(r: SkyRay) -> Flash {
 
 // Below the rim of the world.
 fn haze_below(r: SkyRay) -> vec3f {
-    return mix(fr.fog, 0.55 * fr.fog, saturate(-4.0 * r.el));
+    return mix(far_haze(), 0.55 * far_haze(), saturate(-4.0 * r.el));
 }
 
 fn dusk_sky(r: SkyRay) -> vec3f {
@@ -335,7 +335,7 @@ fn hulks(c: vec3f, r: SkyRay) -> vec3f {
         return c;
     }
     let crest = f32(top - at.y < 1.4 * at.t / r.k);
-    return mix(vec3f(0.016, 0.010, 0.010), fr.fog, 0.12) + 0.05 * crest * fr.sun_col;
+    return mix(vec3f(0.016, 0.010, 0.010), far_haze(), 0.12) + 0.05 * crest * fr.sun_col;
 }
 
 // The wave of sand on the horizon: low and thin when far away, a towering wall as it comes. It rises
@@ -429,7 +429,7 @@ fn sea_top(r: SkyRay) -> vec3f {
     let warm = saturate(r.toward);
     let c = sea_colour() * (0.84 + 0.26 * in_steps(billows, 3.0, r.dith)) +
         fr.sun_col * (0.035 * warm * warm * warm * warm);
-    return mix(c, fr.fog, 0.7 * saturate(t / 16000.0));
+    return mix(c, far_haze(), 0.7 * saturate(t / 16000.0));
 }
 
 // The valley is wide: its mountains stand far off, higher, in flat tones, the farther ones with snow.
@@ -440,11 +440,11 @@ fn misty_ridge(c: vec3f, r: SkyRay, i: f32) -> vec3f {
     if (at.y >= top || at.y < SEA - 150.0) {
         return c;
     }
-    var v = mix(vec3f(0.030, 0.020, 0.030), 1.15 * fr.fog, 0.50 + 0.18 * i);
+    var v = mix(vec3f(0.030, 0.020, 0.030), 1.15 * far_haze(), 0.50 + 0.18 * i);
     if (i < 0.5) {
         v += 0.07 * fr.sun_col * f32(top - at.y < 1.3 * at.t / r.k);
     } else if (at.y > (2150.0 + 260.0 * i) * lift + 60.0 * (r.dith - 0.5)) {
-        v = mix(1.8 * fr.fog, vec3f(0.34, 0.29, 0.35), 0.5) * (1.0 - 0.12 * i);
+        v = mix(1.8 * far_haze(), vec3f(0.34, 0.29, 0.35), 0.5) * (1.0 - 0.12 * i);
     }
     return in_sea(v, at.y - 120.0);
 }
@@ -571,8 +571,8 @@ fn titans(c: vec3f, r: SkyRay, m: March) -> vec3f {
     if (hit < 0.5) {
         return c;
     }
-    let hull = mix(vec3f(0.020, 0.016, 0.024), fr.fog, m.mist);
-    let core = mix(vec3f(1.9, 0.46, 0.13) * (0.65 + 0.35 * sin(2.0 * ph)), fr.fog, 0.5 * m.mist);
+    let hull = mix(vec3f(0.020, 0.016, 0.024), far_haze(), m.mist);
+    let core = mix(vec3f(1.9, 0.46, 0.13) * (0.65 + 0.35 * sin(2.0 * ph)), far_haze(), 0.5 * m.mist);
     return in_sea(select(hull, core, hit > 1.5), at.y);
 }
 
@@ -602,7 +602,7 @@ fn ruins(c: vec3f, r: SkyRay) -> vec3f {
         return c;
     }
     let crest = f32(top - at.y < 1.5 * at.t / r.k);
-    return in_sea(mix(vec3f(0.030, 0.020, 0.028), 1.1 * fr.fog, 0.28) + 0.04 * crest * fr.sun_col,
+    return in_sea(mix(vec3f(0.030, 0.020, 0.028), 1.1 * far_haze(), 0.28) + 0.04 * crest * fr.sun_col,
                   at.y);
 }
 
