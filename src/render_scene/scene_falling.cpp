@@ -11,19 +11,23 @@
 
 namespace {
 
-// Only its last second is seen.
+// Only its last second is seen. Three boxes that cross look like a rock.
 void meteor_draw(ScenePass& pass, const StormRing& ring) {
     const float left = METEOR_WARNING - ring.time;
     if (left < 0 || left > 1) return;
     const Vec3 place = meteor_rock(ring);
     const Vec3 turn = Vec3{1, 0.7f, 0.4f} * (float(ring.id) + 7 * pass.game.clock);
-    const uint32_t inst = scene_push_scaled_instance(
-        pass.out, place, Vec3{16, 12.8f, 14.4f} * ring.size, turn, 0x201814);
-    pass.out.insts[inst].tint = {1.8f, 0.7f, 0.25f};
-    scene_draw_box(
-        pass, inst,
-        stable_hash(std::string_view("rock"), ring.id, truncate_to<uint32_t>(60 * ring.time)),
-        place, 0);
+    for (uint32_t lump = 0; lump < 3; ++lump) {
+        const float angle = 0.9f * float(lump);
+        const uint32_t inst = scene_push_scaled_instance(
+            pass.out, place, Vec3{15, 11 - 1.5f * float(lump), 13} * ring.size,
+            turn + Vec3{angle, 1.3f * angle, 0.6f * angle}, 0x201814);
+        pass.out.insts[inst].tint = {1.3f, 0.42f, 0.12f};
+        scene_draw_box(pass, inst,
+                       stable_hash(std::string_view("rock"), ring.id, lump,
+                                   truncate_to<uint32_t>(60 * ring.time)),
+                       place, 0);
+    }
 }
 
 // The cable by which a prop holds up a slab. When the prop has fallen it is parted, and either end

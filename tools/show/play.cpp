@@ -100,6 +100,14 @@ void leg_note(Leg& leg, const Player& before, const Player& after) {
     leg.lowest_health = std::min(leg.lowest_health, after.health);
 }
 
+// Where a marine fell, and what it had suffered from whom.
+void fall_print(const Player& before, const Game& game) {
+    const Player& after = game.players[game.local_index];
+    if (!before.alive || after.alive) return;
+    fmt::print("  falls at {:.1f},{:.1f}:{}\n", after.pos.x / CELL_SIZE, after.pos.z / CELL_SIZE,
+               harm_text(game));
+}
+
 void sector_play(uint32_t sector, const PilotSkill& skill) {
     Pilot pilot{.skill = skill};
     Game game = game_new(0);
@@ -117,6 +125,7 @@ void sector_play(uint32_t sector, const PilotSkill& skill) {
         input.restart = !before.alive && int(game.clock) % 2 == 0;
         game_step(game, input, {});
         leg_note(leg, before, game.players[game.local_index]);
+        fall_print(before, game);
     }
     leg_print(leg, game, time);
     const Vec3 end = game.players[game.local_index].pos;
