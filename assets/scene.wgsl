@@ -311,7 +311,7 @@ fn far_haze() -> vec3f {
 // rock are never of one colour.
 fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
-        return vec3f(0.23, 0.33, 0.70) * (0.86 - 0.62 * dot(n, fr.sun_dir));
+        return vec3f(0.27, 0.38, 0.76) * (0.92 - 0.66 * dot(n, fr.sun_dir));
     }
     return 0.5 * far_haze() * (1.0 + 0.6 * n.y);
 }
