@@ -773,10 +773,10 @@ fn edge_ao(d: f32) -> f32 {
 }
 
 // Colours flow through a drawing that stands still, the way old games turned a palette.
-fn running(c: vec3f, px: vec2f) -> vec3f {
+fn running(c: vec3f, px: vec2f, near: f32) -> vec3f {
     let q = floor(px);
-    let place = 2.4 * puff(q * vec2f(0.026, 0.042)) + 0.4 * puff(0.10 * q + 9.0) +
-        0.45 * sqrt(luminance(c));
+    let place = 2.4 * puff(q * vec2f(0.026, 0.042)) +
+        near * (0.4 * puff(0.10 * q + 9.0) + 0.45 * sqrt(luminance(c)));
     let wave = 1.0 - abs(2.0 * fract(place - 0.125 * fr.flow.y) - 1.0);
     let k = floor(4.99 * wave) / 4.0;
     let pure = c / max(brightest(c), 0.002);
@@ -1029,9 +1029,15 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     s.ao = ao;
 
     var glow = tex.a;
+    // Far away only the large shapes of a liquid are left: fine ones would flicker.
+    let near = saturate(1.5 - 0.6 * fine);
+    if (liquid) {
+        s.albedo = mix(0.16 * s.albedo / max(brightest(s.albedo), 0.002), s.albedo, near);
+        glow = mix(0.3, glow, near);
+    }
     if (fr.flow.x > 0.0) {
         if (liquid) {
-            s.albedo = running(s.albedo, px);
+            s.albedo = running(s.albedo, px, near);
         } else if (glow > 0.3) {
             glow *= lamp_run(px, fine);
         }
