@@ -1706,14 +1706,16 @@ fn place_of(q: vec2i, depth: f32) -> vec3f {
     return h.xyz / h.w;
 }
 
-// How much the storm hides of a picture pixel that far away.
+// How much the storm hides of what stands that far away in the direction of a picture pixel.
 fn dusted(q: vec2i, depth: f32, dist: f32) -> f32 {
     let dust = fr.quality.z;
     if (depth > 0.5 || (dust <= 0.0 && !sky_is(GRAVEYARD))) {
         return 0.0;
     }
+    let p = fr.eye + dist * normalize(place_of(q, depth) - fr.eye);
     let thick = dist / mix(2800.0, 230.0, dust);
-    return max(1.0 - exp(-thick * thick), lost_in_storm(place_of(q, depth).xz, dist));
+    // The clouds of the wave, which leave no depth, stand before it as well.
+    return max(1.0 - exp(-thick * thick), lost_in_storm(p.xz, 2.5 * dist));
 }
 
 // The strongest lamp at a picture pixel: its direction on the screen (x right, y up), its light.
@@ -1839,7 +1841,11 @@ fn contoured(c: vec3f, q: vec2i, depth: f32) -> vec3f {
     let across = max(figure_before(q - vec2i(1, 0), depth), figure_before(q + vec2i(1, 0), depth));
     let upright = max(figure_before(q - vec2i(0, 1), depth), figure_before(q + vec2i(0, 1), depth));
     let figure = max(across, upright);
-    let line = fr.edge.x * smoothstep(380.0, 600.0, figure);
+    if (figure <= 380.0) {
+        return c;
+    }
+    // Thin dust before a wall has the mark of a figure.
+    let line = fr.edge.x * smoothstep(380.0, 600.0, figure) * (1.0 - dusted(q, depth, figure));
     return mix(c, c * 0.2 * vec3f(0.95, 0.85, 1.1), line);
 }
 
