@@ -1280,6 +1280,11 @@ fn ray_of(a: f32) -> f32 {
     return 1.0 - 2.0 * abs(fract(a) - 0.5);
 }
 
+// What flies into the eye or bursts there thins out to a raster: it never covers the whole picture.
+fn is_thinned(p: vec3f, frag: vec2f) -> bool {
+    return bayer(frag) >= smoothstep(10.0, 110.0, length(fr.eye - p));
+}
+
 // Light of the room on something without a shape.
 fn room_light(p: vec3f, seed: f32) -> vec3f {
     return ambient(p, vec3f(0.0, 1.0, 0.0), seed) + ambient(p, normalize(fr.eye - p), seed);
@@ -1288,7 +1293,7 @@ fn room_light(p: vec3f, seed: f32) -> vec3f {
 @fragment
 fn fs_icon(in: SpriteOut) -> @location(0) vec4f {
     let tex = textureSampleLevel(icon_tex, pixel_s, in.uv, in.kind.y, 0.0);
-    if (tex.a < 0.5) {
+    if (tex.a < 0.5 || is_thinned(in.p, in.clip.xy)) {
         discard;
     }
     let cell = floor(16.0 * in.uv) + 0.5;
@@ -1676,7 +1681,7 @@ fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
     } else {
         drawn = heap(in.p, q, t, seed, kind == FIRE);
     }
-    if (drawn.level == GONE) {
+    if (drawn.level == GONE || (kind < SPLASH && is_thinned(in.p, in.clip.xy))) {
         discard;
     } else if (drawn.level == DARK) {
         return vec4f(drawn.dark, DIM);
