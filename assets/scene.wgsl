@@ -1802,7 +1802,8 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     }
     let peak = brightest(c);
     let figure = f32(mark > 0.02 && mark < 0.06);
-    let reach = 1.0 + figure * fr.night.z;  // machines in the dark are seen by their rim
+    // Machines are told from far away, and in the dark, by a rim in the colour of what matters.
+    let reach = 1.0 + 1.2 * figure;
     let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *
         (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark)) *
         (1.0 - dusted(q, depth, me));
@@ -1830,6 +1831,7 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     }
     let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
     o = max(o, ghost * figure * fr.night.z * fr.edge.x);
+    o = mix(o, 0.8 * fr.accent.rgb, 0.6 * figure * smoothstep(120.0, 360.0, me) * fr.edge.x);
     return mix(c, o, close);
 }
 
