@@ -773,10 +773,10 @@ fn edge_ao(d: f32) -> f32 {
 }
 
 // Colours flow through a drawing that stands still, the way old games turned a palette.
-fn running(c: vec3f, px: vec2f) -> vec3f {
+fn running(c: vec3f, px: vec2f, near: f32) -> vec3f {
     let q = floor(px);
-    let place = 2.4 * puff(q * vec2f(0.026, 0.042)) + 0.4 * puff(0.10 * q + 9.0) +
-        0.45 * sqrt(luminance(c));
+    let place = 2.4 * puff(q * vec2f(0.026, 0.042)) +
+        near * (0.4 * puff(0.10 * q + 9.0) + 0.45 * sqrt(luminance(c)));
     let wave = 1.0 - abs(2.0 * fract(place - 0.125 * fr.flow.y) - 1.0);
     let k = floor(4.99 * wave) / 4.0;
     let pure = c / max(brightest(c), 0.002);
@@ -1029,9 +1029,15 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     s.ao = ao;
 
     var glow = tex.a;
+    // Far away only the large shapes of a liquid are left: fine ones would flicker.
+    let near = saturate(1.5 - 0.6 * fine);
+    if (liquid) {
+        s.albedo = mix(0.16 * s.albedo / max(brightest(s.albedo), 0.002), s.albedo, near);
+        glow = mix(0.3, glow, near);
+    }
     if (fr.flow.x > 0.0) {
         if (liquid) {
-            s.albedo = running(s.albedo, px);
+            s.albedo = running(s.albedo, px, near);
         } else if (glow > 0.3) {
             glow *= lamp_run(px, fine);
         }
@@ -1280,6 +1286,11 @@ fn ray_of(a: f32) -> f32 {
     return 1.0 - 2.0 * abs(fract(a) - 0.5);
 }
 
+// What flies into the eye or bursts there thins out to a raster: it never covers the whole picture.
+fn is_thinned(p: vec3f, frag: vec2f) -> bool {
+    return bayer(frag) >= smoothstep(10.0, 110.0, length(fr.eye - p));
+}
+
 // Light of the room on something without a shape.
 fn room_light(p: vec3f, seed: f32) -> vec3f {
     return ambient(p, vec3f(0.0, 1.0, 0.0), seed) + ambient(p, normalize(fr.eye - p), seed);
@@ -1288,7 +1299,7 @@ fn room_light(p: vec3f, seed: f32) -> vec3f {
 @fragment
 fn fs_icon(in: SpriteOut) -> @location(0) vec4f {
     let tex = textureSampleLevel(icon_tex, pixel_s, in.uv, in.kind.y, 0.0);
-    if (tex.a < 0.5) {
+    if (tex.a < 0.5 || is_thinned(in.p, in.clip.xy)) {
         discard;
     }
     let cell = floor(16.0 * in.uv) + 0.5;
@@ -1676,7 +1687,7 @@ fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
     } else {
         drawn = heap(in.p, q, t, seed, kind == FIRE);
     }
-    if (drawn.level == GONE) {
+    if (drawn.level == GONE || (kind < SPLASH && is_thinned(in.p, in.clip.xy))) {
         discard;
     } else if (drawn.level == DARK) {
         return vec4f(drawn.dark, DIM);
@@ -1791,7 +1802,8 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     }
     let peak = brightest(c);
     let figure = f32(mark > 0.02 && mark < 0.06);
-    let reach = 1.0 + figure * fr.night.z;  // machines in the dark are seen by their rim
+    // Machines are told from far away, and in the dark, by a rim in the colour of what matters.
+    let reach = 1.0 + 1.2 * figure;
     let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *
         (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark)) *
         (1.0 - dusted(q, depth, me));
@@ -1819,6 +1831,7 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     }
     let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
     o = max(o, ghost * figure * fr.night.z * fr.edge.x);
+    o = mix(o, 0.8 * fr.accent.rgb, 0.6 * figure * smoothstep(120.0, 360.0, me) * fr.edge.x);
     return mix(c, o, close);
 }
 

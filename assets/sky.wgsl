@@ -173,7 +173,7 @@ fn sun(c0: vec3f, r: SkyRay, near: f32, wide: f32, rayed: f32) -> vec3f {
             0.6 * pow(abs(cos(11.0 * turn - 0.033 * fr.time)), 30.0);
         glow += rayed * rays * smoothstep(0.42, disc, ang);
     }
-    var c = c0 + fr.sun_col * in_steps(glow, 9.0, r.dith);
+    var c = c0 + fr.sun_col * in_steps(glow, 40.0, r.dith);
     if (ang < 1.8 * disc) {
         c += fr.sun_col * select(0.18, 0.34, ang < 1.35 * disc);
     }

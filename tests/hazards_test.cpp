@@ -144,3 +144,13 @@ TEST(Meteors, StrikeWhereARingHasWarnedAndSpareTheStart) {
     }
     EXPECT_GT(struck.size(), 30u);
 }
+
+TEST(Pools, SwallowMachinesThatFallIn) {
+    Game game = game_from_map("M.g~~..g");
+    EXPECT_TRUE(machines_fallen(game).empty());
+    Machine& machine = game.machines[0];
+    machine.pos = at_height(cell_centre({3, 0}), 0);
+    EXPECT_TRUE(machines_fallen(game).empty()) << "thrown over it";
+    machine.pos.y = -150;
+    EXPECT_EQ(machines_fallen(game), std::vector<size_t>{0});
+}

@@ -102,9 +102,9 @@ void machines_step(Game& game) {
     machines_dying_step(game);
 }
 
-void abyss_step(Game& game) {
+void fallen_step(Game& game) {
     if (game.is_predicted) return;
-    for (const size_t machine : machines_in_abyss(game))
+    for (const size_t machine : machines_fallen(game))
         if (machine_apply_damage(game.machines[machine], 99999))
             machine_credit_kill(game, machine, {});
 }
@@ -114,7 +114,7 @@ void guards_step(Game& game) {
     wardens_step(game);
     eyes_step(game);
     sections_step(game);
-    abyss_step(game);
+    fallen_step(game);
     seals_step(game);
     cell_sets_step(game);
 }

@@ -81,16 +81,27 @@ void sandstorm_step(Game& game) {
                               fmt::format("SANDSTORM FROM THE {}", storm_origin(storm)), 4);
 }
 
-std::vector<size_t> machines_in_abyss(const Game& game) {
-    std::vector<size_t> fallen;
-    for (size_t i = 0; i < game.machines.size(); ++i) {
-        const Machine& machine = game.machines[i];
-        if (!machine.alive || machine.state == MachineState::leap) continue;
+std::vector<size_t> machines_fallen(const Game& game) {
+    constexpr float SUNK = 30;
+    const auto has_fallen = [&](const Machine& machine) {
+        if (!machine.alive || machine.state == MachineState::leap) return false;
         const Vec2 place = ground(machine.pos);
-        if (world_liquid_at(game.level, place).kind == LiquidKind::abyss &&
-            machine.pos.y < level_floor_at(game.level, place) + 900)
-            fallen.push_back(i);
-    }
+        const Liquid liquid = world_liquid_at(game.level, place);
+        switch (liquid.kind) {
+            case LiquidKind::abyss:
+                return machine.pos.y < level_floor_at(game.level, place) + 900;
+            case LiquidKind::acid:
+            case LiquidKind::melt:
+                return machine.pos.y < liquid.surface - SUNK;
+            case LiquidKind::chasm:
+            case LiquidKind::none:
+                return false;
+        }
+        return false;
+    };
+    std::vector<size_t> fallen;
+    for (size_t i = 0; i < game.machines.size(); ++i)
+        if (has_fallen(game.machines[i])) fallen.push_back(i);
     return fallen;
 }
 

@@ -81,8 +81,9 @@ float cell_set_length(const CellSet& set);
 void cell_set_step(Game& game, size_t set, float previous);
 void cell_sets_apply_heights(Game& game);
 
-// Living machines that have fallen into the abyss, by position. Who leaps over it has not.
-std::vector<size_t> machines_in_abyss(const Game& game);
+// Living machines that have fallen into an abyss, acid or melt, by position. Who leaps over it has
+// not.
+std::vector<size_t> machines_fallen(const Game& game);
 
 // The last chained body that stands in the marine's way; it is pushed out of all.
 BodyContact player_collide_serpent_bodies(Game& game, size_t marine);

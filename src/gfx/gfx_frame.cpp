@@ -26,7 +26,7 @@ void canvas_clear(Canvas& canvas, bool outdoor) {
 }
 
 void draw_sky(View& view, const Game& game) {
-    frame_draw_sky(view.canvas, game.level);
+    frame_draw_sky(view, game.level);
 }
 
 void draw_decor(View& view, const Game& game) {

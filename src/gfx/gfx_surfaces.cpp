@@ -165,26 +165,40 @@ void door_draw(View& view, const Level& level, const Door& door) {
 
 }  // namespace
 
-void frame_draw_sky(Canvas& canvas, const Level& level) {
+void frame_draw_sky(View& view, const Level& level) {
     if (!level.outdoor) return;
-    const int width = int(canvas.width);
-    const int height = int(canvas.height);
-    const int horizon = int(0.62f * float(height));
-    for (int y = 0; y < height; ++y) {
-        const float above = float(y) / float(std::max(horizon, 1));
-        const float below = float(y - horizon) / float(std::max(height - horizon, 1));
-        const uint32_t colour = y < horizon
-                                    ? rgb(24 + 208 * above, 38 + 108 * above, 86)
-                                    : rgb(58 - 30 * below, 42 - 22 * below, 38 - 20 * below);
+    constexpr float FAR_AWAY = 100000;
+    const FrameCamera& camera = view.camera;
+    const auto seen_at = [&](Vec3 way) -> std::optional<ScreenPoint> {
+        ViewVertex vertex;
+        vertex_to_view(camera, camera.eye + FAR_AWAY * way, vertex);
+        if (vertex.vz <= NEAR_PLANE) return {};
+        return view_project(camera, vertex);
+    };
+    Canvas& canvas = view.canvas;
+    const auto width = int(canvas.width);
+    const auto height = float(canvas.height);
+    const auto ahead = seen_at(at_height(camera.forward, 0));
+    const float horizon = ahead ? ahead->y : camera.pitch > 0 ? 2 * height : -height;
+    for (int y = 0; y < int(canvas.height); ++y) {
+        const float up = clamp((horizon - float(y)) / (0.62f * height), 0, 1);
+        const float down = clamp((float(y) - horizon) / (0.38f * height), 0, 1);
+        const uint32_t colour = float(y) < horizon
+                                    ? rgb(232 - 208 * up, 146 - 108 * up, 86)
+                                    : rgb(58 - 30 * down, 42 - 22 * down, 38 - 20 * down);
         std::fill_n(canvas.pixels.begin() + ptrdiff_t(y) * width, width, colour);
     }
+    constexpr Vec3 SUN{0.8f, 0.3f, 0.5f};
+    const auto sun = seen_at(SUN);
+    if (!sun) return;
     for (int dy = -16; dy <= 16; ++dy)
         for (int dx = -16; dx <= 16; ++dx) {
-            const int x = 3 * width / 4 + dx;
-            const int y = horizon / 3 + dy;
             const int squared = dx * dx + dy * dy;
-            if (squared <= 256 && x < width && y >= 0 && y < height)
-                canvas.pixels[size_t(y * width + x)] = squared < 91 ? 0xFFF6D6 : 0xFFCE82;
+            const float x = sun->x + float(dx);
+            const float y = sun->y + float(dy);
+            if (squared > 256 || x < 0 || y < 0 || x >= float(width) || y >= height) continue;
+            canvas.pixels[size_t(y) * canvas.width + size_t(x)] =
+                squared < 91 ? 0xFFF6D6 : 0xFFCE82;
         }
 }
 

@@ -7,7 +7,7 @@
 // the camera sees.
 
 // Nothing under a roof.
-void frame_draw_sky(Canvas& canvas, const Level& level);
+void frame_draw_sky(View& view, const Level& level);
 void frame_draw_floors(View& view, const Game& game);
 void frame_draw_walls(View& view, const Game& game);
 void frame_draw_doors(View& view, const Game& game);
