@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/fatal.h"
+#include "base/numbers.h"
 #include "base/random.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
@@ -94,7 +95,8 @@ void marines_start_at_door(Game& game, size_t door) {
     for (Player& marine : game.players) {
         const Player fresh = player_reset_spawn(game, marine.id);
         marine.pos = fresh.pos;
-        marine.yaw = fresh.yaw;
+        // Through the open door, toward what comes next.
+        marine.yaw = angle_wrap(fresh.yaw + PI);
     }
 }
 
