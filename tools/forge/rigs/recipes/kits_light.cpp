@@ -269,15 +269,25 @@ static Rig rail() {
     return r;
 }
 
-// A cage for gas bottles: sheet metal to the chest, bars above.
+// A cage for gas bottles on the wheels of a mine cart: sheet metal to the chest, bars above.
 static Rig cage() {
-    Rig r{.name = "kit_cage", .hull = 0x5E665E, .texture = 128, .rust = 0.6};
+    Rig r{.name = "kit_cage", .hull = 0x3E7286, .texture = 128, .rust = 0.6};
     part(r, "chassis", "-", {0, 0, 0});
-    box(r, {.x = {-27.6, 27.6}, .y = {2, 60}, .z = {-27.6, 27.6}});
+    box(r, {.x = {-23, 23},
+            .y = {15, 60},
+            .z = {-22, 22},
+            .top = {.x = {-27.6f, 27.6f}, .z = {-27.6f, 27.6f}}});
+    box(r, {.x = {-29, 29}, .y = {9, 16}, .z = {-15, 15}, .skin = IRON});
     for (float x : {-1.f, 1.f}) {
+        drum(r, {.from = {x * 15, 9, 15},
+                 .to = {x * 15, 9, 22},
+                 .shape = {{0, 9}, {1, 7.4f}},
+                 .sides = 6,
+                 .skin = STEEL,
+                 .both = true});
         for (float z : {-1.f, 1.f}) {
             box(r, {.x = {x * 27.4f - 2.5f, x * 27.4f + 2.5f},
-                    .y = {0, 88},
+                    .y = {52, 88},
                     .z = {z * 27.4f - 2.5f, z * 27.4f + 2.5f},
                     .skin = IRON});
             drum(r, {.from = {x * 12, 58, z * 12},
@@ -286,7 +296,7 @@ static Rig cage() {
                      .sides = 6,
                      .skin = x * z > 0 ? RUST : BRASS});  // bottles
         }
-        for (float a : {-14.f, 0.f, 14.f}) {
+        for (float a : {-10.f, 10.f}) {
             box(r,
                 {.x = {x * 28 - 1, x * 28 + 1}, .y = {58, 87}, .z = {a - 1, a + 1}, .skin = STEEL});
             box(r,
@@ -295,15 +305,13 @@ static Rig cage() {
         box(r, {.x = {-27, 27},
                 .y = {56, 62},
                 .z = {x * 28.4f - 1.4f, x * 28.4f + 1.4f},
-                .skin = x > 0 ? HAZARD : TRIM});
+                .skin = HAZARD});
         box(r, {.x = {x * 28.4f - 1.4f, x * 28.4f + 1.4f},
                 .y = {56, 62},
                 .z = {-27, 27},
-                .skin = TRIM});
+                .skin = HAZARD});
     }
     box(r, {.x = {-29.9, 29.9}, .y = {85, 90}, .z = {-29.9, 29.9}, .bevel = 1.6, .skin = TRIM});
-    box(r, {.x = {-16, 16}, .y = {22, 48}, .z = {27, 28.4}, .skin = IRON});
-    stencil(r, {.text = "08", .at = {-12, 43, 28.4}, .size = 3.4});
     return r;
 }
 
