@@ -1,13 +1,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/hashes.h"
 #include "base/numbers.h"
 #include "levels/world.h"
 #include "render_scene/lamps_now.h"
 #include "render_scene/sprites_build.h"
 #include "scene/scene_lights.h"
 
-// The glow of lamps, and their light in dusty air.
+// The glow of lamps, their light in dusty air, and open fires.
 
 namespace {
 
@@ -22,6 +23,32 @@ void halo_push(SpritePass& pass, size_t index) {
               0.8f * light * pass.look.halo_power);
     glow_push(pass.out, source, 0.3f * lamp.size,
               {1, 0.95f * std::max(tint.y, 0.5f), 0.85f * std::max(tint.z, 0.5f)}, 0.9f * light);
+}
+
+// A beacon that shines to all sides is a fire.
+bool lamp_is_fire(const Lamp& lamp) {
+    return lamp.mode == LampMode::beacon && lamp.beam == LampBeam::all_round;
+}
+
+// Flames as large as the lamp. One after the other rises, shrinks and starts anew at the foot.
+void fire_push(SpritePass& pass, size_t index) {
+    const Lamp& lamp = pass.game.level.lamps[index];
+    if (lamp.size <= 0) return;
+    constexpr uint64_t FLAMES = 9;
+    constexpr Vec3 FLAME{1, 0.62f, 0.12f};
+    for (uint64_t i = 0; i < FLAMES; ++i) {
+        const float turns =
+            0.9f * pass.game.clock + float(i) / float(FLAMES) + 0.37f * float(index);
+        const float phase = turns - std::floor(turns);
+        const uint64_t hash = stable_hash(truncate_to<uint32_t>(turns), uint64_t(index), i);
+        const float angle = float(hash & 0xFF) / 255 * TAU;
+        const float off = 0.5f * lamp.size * (1 - phase);
+        const Vec3 place = lamp.pos + Vec3{off * std::cos(angle), (2.1f * phase - 0.4f) * lamp.size,
+                                           off * std::sin(angle)};
+        flat_drawing_push(pass.out, SpriteShape::fire, place, lamp.size * (1.2f - 0.9f * phase),
+                          FLAME, 0.22f * phase, float(hash >> 8 & 0xFFF));
+    }
+    glow_push(pass.out, lamp.pos, 0.9f * lamp.size, {1, 0.8f, 0.3f}, 0.8f, MARK_FULL);
 }
 
 // Light that goes up into the open sky meets nothing.
@@ -57,6 +84,11 @@ void beam_push(SpritePass& pass, size_t index) {
 
 void drawn_lamps(SpritePass& pass) {
     const size_t lamps = pass.game.level.lamps.size();
-    for (size_t i = 0; i < lamps && pass.look.halo_power > 0; ++i) halo_push(pass, i);
+    for (size_t i = 0; i < lamps; ++i) {
+        if (lamp_is_fire(pass.game.level.lamps[i]))
+            fire_push(pass, i);
+        else if (pass.look.halo_power > 0)
+            halo_push(pass, i);
+    }
     for (size_t i = 0; i < lamps && pass.look.shaft_power > 0; ++i) beam_push(pass, i);
 }
