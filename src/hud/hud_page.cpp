@@ -116,7 +116,7 @@ void draw_play(Canvas& page, View& view, const Game& game) {
     if (is_connected && marine) draw_fight(page, view, game, *marine);
     const bool still_asks = !is_connected && game.hud.text.empty();
     hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text);
-    if (const Banner& banner = game.hud.banner; banner.time > 0)
+    if (const Banner& banner = game.hud.banner; banner.time > 0 && !view.map_open)
         hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
     draw_fates(page, view, game, marine);
 }
