@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/play.h"
+#include "base/trig.h"
 #include "enemies/damage.h"
 #include "levels/world.h"
 
@@ -144,4 +145,7 @@ TEST(Sectors, WonHallsStayWonInARestart) {
     EXPECT_FALSE(game.level.doors[number].locked);
     EXPECT_LT(game.machines.size(), machines);
     EXPECT_EQ(game.machines_spawned, int(game.machines.size()));
+    const Player& marine = game.players[0];
+    const Vec2 way = door_centre(game.level.doors[number]) - ground(marine.pos);
+    EXPECT_GT(dot(heading_direction(marine.yaw), way), 0) << "looks back into the won hall";
 }
