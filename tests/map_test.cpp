@@ -41,7 +41,9 @@ TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
     } cases[] = {
         {"straight",                  "a   b",       5},
         {"round a pool",              "a ~ b/     ", 5},
+        {"round a ledge",             "a 4 b/     ", 5},
         {"not between two corners",   "a#/#b",       0},
+        {"up, where no way is lower", "a 4b",        4},
         {"beside a goal in the wall", "a   #",       4},
         {"already there",             "a",           1},
     };
