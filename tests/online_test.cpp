@@ -27,17 +27,17 @@ TEST(Online, BadAnswersOfTheLobbyLeaveTheGamePlayable) {
         std::string_view says{};
     };
     const Case cases[] = {
-        {{{200, "[[["}},                                    out_of_reach, "NO WAY TO THE LOBBY"         },
-        {{{200, "{}"}},                                     out_of_reach, "NO WAY TO THE LOBBY"         },
-        {{{503, "\xff"}},                                   out_of_reach, "NO WAY TO THE LOBBY"         },
-        {{{200, R"([1, {"id":""}, {"id":"x","max":-1}])"}}, hosting,      "OTHERS CAN JOIN"             },
-        {{{200, "[]"}, {201, R"({"id":"x"})"}},             out_of_reach, "NO WAY TO THE LOBBY"         },
-        {{{200, "[]"}, {409, R"({"retry_after":9e9})"}},    offline,      "LOBBY REFUSES"               },
-        {{{200, "[]"}, {409, R"({"retry_after":9})"}},      out_of_reach, "NO WAY TO THE LOBBY"         },
-        {{{200, "[]"}, {409, R"({"reason":"version"})"}},   offline,      "THE ONLINE SERVICE CHANGED"  },
-        {{one_game, {409, R"({"reason":"version"})"}},      hosting,      "BERT PLAYS ANOTHER VERSION"  },
-        {{one_game, {404, ""}},                             hosting,      "NO WAY INTO THE GAME OF BERT"},
-        {{one_game, {200, R"({"jid":"1","relay":{}})"}},    hosting,      "NO WAY INTO THE GAME OF BERT"},
+        {{{200, "[[["}},                                    out_of_reach, "NO WAY TO THE LOBBY"           },
+        {{{200, "{}"}},                                     out_of_reach, "NO WAY TO THE LOBBY"           },
+        {{{503, "\xff"}},                                   out_of_reach, "NO WAY TO THE LOBBY"           },
+        {{{200, R"([1, {"id":""}, {"id":"x","max":-1}])"}}, hosting,      "OTHERS CAN JOIN"               },
+        {{{200, "[]"}, {201, R"({"id":"x"})"}},             out_of_reach, "NO WAY TO THE LOBBY"           },
+        {{{200, "[]"}, {409, R"({"retry_after":9e9})"}},    offline,      "LOBBY REFUSES"                 },
+        {{{200, "[]"}, {409, R"({"retry_after":9})"}},      out_of_reach, "NO WAY TO THE LOBBY"           },
+        {{{200, "[]"}, {409, R"({"reason":"version"})"}},   offline,      "THE ONLINE SERVICE CHANGED"    },
+        {{one_game, {409, R"({"reason":"version"})"}},      hosting,      "BERT PLAYS ANOTHER VERSION"    },
+        {{one_game, {404, ""}},                             hosting,      "GAME OF BERT - OTHERS CAN JOIN"},
+        {{one_game, {200, R"({"jid":"1","relay":{}})"}},    hosting,      "GAME OF BERT - OTHERS CAN JOIN"},
     };
     for (const auto& [answers, ends, says] : cases) {
         SCOPED_TRACE(fmt::format("{} {}", answers.back().first, answers.back().second));

@@ -121,7 +121,11 @@ void registered_take(SessionWork& work, const Registered& answer) {
                  .fast_until = instant_after(work.now, goes_on ? FAST_BEATS : 0),
                  .next_look = instant_after(work.now, FIRST_LOOK)};
     if (session.state != SessionState::joining) session.state = SessionState::hosting;
-    if (!goes_on) notice_show(work, "ONLINE - OTHERS CAN JOIN YOU");
+    if (goes_on) return;
+    // Why one is not in the game that one saw in the lobby has to be read too.
+    const bool was_turned_away = !session.skipped.empty() && work.now < session.notice_until;
+    notice_show(
+        work, fmt::format("{} - OTHERS CAN JOIN YOU", was_turned_away ? session.notice : "ONLINE"));
 }
 
 void beaten_take(SessionWork& work, const Beaten& answer) {
