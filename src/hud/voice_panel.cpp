@@ -129,7 +129,7 @@ std::vector<SquadRow> squad_rows_by_score(const Game& game) {
 }
 
 void hud_draw_voice_panel(Canvas& canvas, const VoiceChatState& voice, const Game& game) {
-    constexpr int BELOW_MESSAGES = 36;  // in a small window they reach far to the left
+    constexpr int BELOW_MESSAGES = 45;  // long ones reach far to the left
     own_mic_draw(canvas, voice.mic_state);
     status_draw(canvas, voice.status, std::max(squad_draw(canvas, voice, game), BELOW_MESSAGES));
 }

@@ -116,11 +116,13 @@ GameSummary summary_of(const SessionWork& work, size_t players) {
 
 Session online_session_new(const std::vector<std::string>& lobbies, std::string_view name,
                            std::string_view build, bool join_others) {
+    // Who neither named a lobby nor looks for others misses nothing when there is none.
     Session session{.name = std::string(name),
                     .build = std::string(build),
                     .join_others = join_others,
                     .lobby = lobby_open(lobbies),
-                    .started = instant_now()};
+                    .started = instant_now(),
+                    .told_unreachable = lobbies.empty() && !join_others};
     list_start(session, ListPurpose::look);
     return session;
 }
