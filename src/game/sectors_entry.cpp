@@ -155,8 +155,7 @@ struct EntryMessage {
 
 EntryMessage entry_message(const Game& game) {
     const Level& level = game.level;
-    if (level.index == 0) return {"FIND 3 POWER FUSES - HANGAR BLAST DOOR IS SEALED"};
-    if (!level.brief.empty()) return {level.brief, 6};
+    if (!level.brief.empty()) return {level.brief, level.index == 0 ? 5.0f : 6.0f};
     const std::string_view name = sector_display_name(level.index);
     if (const size_t halls = warden_halls(level))
         return {fmt::format("{}: {} HALLS - EACH HELD BY ITS WARDEN - BREAK THEM ALL", name, halls),
