@@ -22,15 +22,8 @@ Screen game_screen_open(bool cpu) {
 void renderer_open(Display& display) {
     if (display.cpu || display.lost_cards > MOST_LOST_CARDS) return;
     GameWindow& window = *display.screen.window;
-    const WindowInput& size = window_input(window);
-    auto renderer = renderer_create_for_window(window, size.width, size.height, display.rows);
-    if (!renderer) {
-        console_line(fmt::format("no GPU renderer ({}); drawing with the CPU", renderer.error()));
-        return;
-    }
-    console_line(fmt::format("drawing with {}", renderer->card.description));
-    display.renderer = std::move(*renderer);
-    window_set_interval(window, 0);  // the card itself waits for the screen
+    display.renderer = renderer_for_window(window, display.rows);
+    if (display.renderer) window_set_interval(window, 0);  // the card itself waits for the screen
 }
 
 void renderer_close(Display& display) {
@@ -67,6 +60,17 @@ void picture_show(Display& display, const Canvas& canvas) {
 }
 
 }  // namespace
+
+std::optional<Renderer> renderer_for_window(GameWindow& window, uint32_t rows) {
+    const WindowInput& size = window_input(window);
+    auto renderer = renderer_create_for_window(window, size.width, size.height, rows);
+    if (!renderer) {
+        console_line(fmt::format("no GPU renderer ({}); drawing with the CPU", renderer.error()));
+        return {};
+    }
+    console_line(fmt::format("drawing with {}", renderer->card.description));
+    return std::move(*renderer);
+}
 
 Display display_open(const LaunchOptions& options) {
     Display display{.screen = game_screen_open(options.cpu), .cpu = options.cpu};

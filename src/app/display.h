@@ -26,6 +26,9 @@ struct Display {
     Instant drawn{};            // the last picture was ready to be shown
 };
 
+// The card that draws into a window; without one the console says why.
+std::optional<Renderer> renderer_for_window(GameWindow& window, uint32_t rows);
+
 Display display_open(const LaunchOptions& options);
 
 // Another window takes the place of this one, with a renderer of its own.

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/display.h"
 #include "app/reports.h"
 #include "base/json.h"
 #include "gfx/gfx_between.h"
@@ -83,30 +84,22 @@ void pace_free(Bench& bench) {
     renderer_set_vertical_sync(renderer, !bench.options.no_vsync);
 }
 
+std::optional<Renderer> windowless_renderer(const LaunchOptions& options) {
+    const PictureSize size = options.bench_size.value_or(USUAL_SIZE);
+    auto renderer =
+        renderer_create(uint32_t(size.width), uint32_t(size.height), rows_wanted(options));
+    if (renderer) return std::move(*renderer);
+    console_line(fmt::format("bench: no GPU ({})", renderer.error()));
+    return {};
+}
+
 bool renderer_open(Bench& bench) {
     bench.renderer.reset();
-    const uint32_t rows = rows_wanted(bench.options);
-    if (!bench.screen.window) {
-        const PictureSize size = bench.options.bench_size.value_or(USUAL_SIZE);
-        auto renderer = renderer_create(uint32_t(size.width), uint32_t(size.height), rows);
-        if (!renderer) {
-            console_line(fmt::format("bench: no GPU ({})", renderer.error()));
-            return false;
-        }
-        bench.renderer = std::move(*renderer);
-        pace_free(bench);
-        return true;
-    }
-    const WindowInput& size = window_input(*bench.screen.window);
-    auto renderer = renderer_create_for_window(*bench.screen.window, size.width, size.height, rows);
-    if (!renderer) {
-        console_line(fmt::format("no GPU renderer ({}); drawing with the CPU", renderer.error()));
-        return false;
-    }
-    console_line(fmt::format("drawing with {}", renderer->card.description));
-    bench.renderer = std::move(*renderer);
-    pace_free(bench);
-    return true;
+    bench.renderer = bench.screen.window
+                         ? renderer_for_window(*bench.screen.window, rows_wanted(bench.options))
+                         : windowless_renderer(bench.options);
+    if (bench.renderer) pace_free(bench);
+    return bench.renderer.has_value();
 }
 
 void picture_draw(Bench& bench) {

@@ -97,17 +97,20 @@ void titan_beam(Game& game, size_t index) {
     if (strength == 1) beam_burn(game, index, shot, marines);
 }
 
+Vec3 emitter_now(const Titan& titan, const TitanForm& form) {
+    return titan_emitter_point(titan, *form.form, titan_pose_clips(titan, *form.form, *form.rig),
+                               form.rig->part_centres);
+}
+
 }  // namespace
 
 void titan_aim_begin(Titan& titan, const TitanForm& form, Vec3 target) {
-    const Vec3 emitter = titan_emitter_point(
-        titan, *form.form, titan_pose_clips(titan, *form.form, *form.rig), form.rig->part_centres);
+    const Vec3 emitter = emitter_now(titan, form);
     titan.aim = titan_aim_direction(titan.yaw, titan.kind, target - emitter);
 }
 
 void titan_aim_track(Titan& titan, const TitanForm& form, Vec3 target, float haste) {
-    const Vec3 emitter = titan_emitter_point(
-        titan, *form.form, titan_pose_clips(titan, *form.form, *form.rig), form.rig->part_centres);
+    const Vec3 emitter = emitter_now(titan, form);
     const bool begins = titan.phase == charge || titan.phase == open;
     const float far = std::max(length(target - emitter), 100.0f);
     const float rate = haste == 0 ? 0 : begins ? 1.1f : std::min(130 * haste / far, 0.45f);

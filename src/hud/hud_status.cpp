@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <string_view>
+#include <utility>
+#include <vector>
 
 #include "base/numbers.h"
 #include "game/settings.h"
@@ -165,8 +168,11 @@ void hud_draw_message(Canvas& canvas, std::string_view text) {
     int limit = (layout.width - 2 * RADAR - 7) / 4;
     std::vector<std::string_view> lines = lines_fitting(text, limit);
     // About as long as each other.
-    while (limit > 1 && lines_fitting(text, limit - 1).size() == lines.size())
-        lines = lines_fitting(text, --limit);
+    while (limit > 1) {
+        std::vector<std::string_view> narrower = lines_fitting(text, --limit);
+        if (narrower.size() != lines.size()) break;
+        lines = std::move(narrower);
+    }
     const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
     const int left = (layout.width - width) / 2, top = BOTTOM - height, scale = layout.scale;
