@@ -149,3 +149,19 @@ TEST(Sectors, WonHallsStayWonInARestart) {
     const Vec2 way = door_centre(game.level.doors[number]) - ground(marine.pos);
     EXPECT_GT(dot(heading_direction(marine.yaw), way), 0) << "looks back into the won hall";
 }
+
+TEST(Sectors, AcidThatHidTheGateStaysDrainedInARestart) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(1), false);
+    for (Door& door : game.level.doors)
+        if (!door.wardens.empty()) door.locked = false;
+    ASSERT_FALSE(game.level.pools.empty());
+    game.level.pools[0].drained = 1;
+    sector_restart(game);
+    game_step(game, {}, {});
+    EXPECT_EQ(game.level.pools[0].drained, 1);
+    EXPECT_FALSE(world_cell_is_wet(game.level, world_cell_at(ground(game.players[0].pos))));
+    const auto ambush = std::ranges::find(game.level.doors, 1, &Door::closet);
+    ASSERT_NE(ambush, game.level.doors.end());
+    EXPECT_TRUE(ambush->locked) << "it has sprung already";
+}
