@@ -160,3 +160,19 @@ TEST(Sectors, AWonHallOfTheCitadelStaysSilentInARestart) {
     EXPECT_EQ(game.fuses, 3);
     EXPECT_EQ(std::ranges::count(game.level.sections, SectionState::cleared, &Section::state), 1);
 }
+
+TEST(Sectors, AcidThatHidTheGateStaysDrainedInARestart) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(1), false);
+    for (Door& door : game.level.doors)
+        if (!door.wardens.empty()) door.locked = false;
+    ASSERT_FALSE(game.level.pools.empty());
+    game.level.pools[0].drained = 1;
+    sector_restart(game);
+    game_step(game, {}, {});
+    EXPECT_EQ(game.level.pools[0].drained, 1);
+    EXPECT_FALSE(world_cell_is_wet(game.level, world_cell_at(ground(game.players[0].pos))));
+    const auto ambush = std::ranges::find(game.level.doors, 1, &Door::closet);
+    ASSERT_NE(ambush, game.level.doors.end());
+    EXPECT_TRUE(ambush->locked) << "it has sprung already";
+}
