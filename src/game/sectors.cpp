@@ -33,7 +33,7 @@ bool is_won(const Door& door) {
 // What marines have won for good in a sector that starts again.
 struct Won {
     std::vector<size_t> doors{};
-    std::vector<size_t> breakers{};  // props that are gone
+    std::vector<size_t> props{};  // relays and pylons that are gone
     std::vector<Vec2> fuses{};
 };
 
@@ -42,9 +42,11 @@ Won won_collect(const Game& game) {
     const Level& level = game.level;
     for (size_t i = 0; i < level.doors.size(); ++i)
         if (is_won(level.doors[i])) won.doors.push_back(i);
-    for (const PropLink& breaker : level.breakers)
-        if (breaker.prop < level.props.size() && !level.props[breaker.prop].standing)
-            won.breakers.push_back(breaker.prop);
+    const auto keep = [&](uint64_t prop) {
+        if (prop < level.props.size() && !level.props[prop].standing) won.props.push_back(prop);
+    };
+    for (const PropLink& breaker : level.breakers) keep(breaker.prop);
+    for (const uint64_t pylon : level.pylons) keep(pylon);
     for (const Pickup& pickup : game.pickups)
         if (pickup.kind == PickupKind::fuse && pickup.taken && pickup.drop_id == 0)
             won.fuses.push_back(pickup.pos);
@@ -110,15 +112,23 @@ bool gate_has_power(const Level& level, uint8_t gate) {
     return has_breaker;
 }
 
-void won_breakers_restore(Level& level, const Won& won) {
-    if (won.breakers.empty()) return;
-    for (const size_t prop : won.breakers) {
+void won_props_restore(Level& level, const Won& won) {
+    if (won.props.empty()) return;
+    for (const size_t prop : won.props) {
         if (prop >= level.props.size()) continue;
         level.props[prop].standing = false;
         level.props[prop].radius = 0;
     }
     for (Door& door : level.doors)
         if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+}
+
+// Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back.
+void won_pylons_wake(Game& game) {
+    const Level& level = game.level;
+    if (std::ranges::any_of(level.pylons, [&](uint64_t prop) { return level.props[prop].standing; }))
+        return;
+    for (Machine& machine : game.machines) machine.sealed = false;
 }
 
 void won_fuses_restore(Game& game, const Won& won) {
@@ -192,6 +202,7 @@ void sector_restart(Game& game) {
         game, EVERYBODY,
         fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level.index)),
         4);
-    won_breakers_restore(game.level, won);
+    won_props_restore(game.level, won);
+    won_pylons_wake(game);
     won_fuses_restore(game, won);
 }

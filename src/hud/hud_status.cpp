@@ -238,7 +238,7 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
             fmt::format("{}S {}/{}", level.relay_word, broken_count(level), level.breakers.size()));
     const auto is_held = [](const Door& door) { return !door.wardens.empty(); };
     const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
-    if (const auto halls = std::ranges::count_if(level.doors, is_held))
+    if (const auto halls = std::ranges::count_if(level.doors, is_held); halls > 1)
         lines.push_back(
             fmt::format("HALLS {}/{}", std::ranges::count_if(level.doors, is_won), halls));
     const auto is_dry = [](const Pool& pool) { return pool.drained >= 1; };
