@@ -123,11 +123,13 @@ void won_props_restore(Level& level, const Won& won) {
         if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
 }
 
-// Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back.
+// Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back. Nobody is
+// told again to break them.
 void won_pylons_wake(Game& game) {
     const Level& level = game.level;
-    if (std::ranges::any_of(level.pylons, [&](uint64_t prop) { return level.props[prop].standing; }))
-        return;
+    const auto stands = [&](uint64_t pylon) { return level.props[pylon].standing; };
+    if (level.pylons.empty() || std::ranges::any_of(level.pylons, stands)) return;
+    game.hud.next_message.reset();
     for (Machine& machine : game.machines) machine.sealed = false;
 }
 
@@ -140,6 +142,9 @@ void won_fuses_restore(Game& game, const Won& won) {
         pickup.taken = true;
         ++game.fuses;
     }
+    // Whoever lay in wait for these fuses has had its ambush.
+    for (Closet& closet : game.level.closets)
+        if (closet.kind == ClosetKind::fuses && closet.count <= game.fuses) closet.fired = true;
 }
 
 }  // namespace
