@@ -158,7 +158,22 @@ TEST(Sectors, ABossWhosePylonsAreGoneNeedsNoneInARestart) {
         if (!door.wardens.empty()) door.locked = false;
     for (const uint64_t pylon : game.level.pylons) game.level.props[pylon].standing = false;
     sector_restart(game);
-    for (const uint64_t pylon : game.level.pylons)
-        EXPECT_FALSE(game.level.props[pylon].standing);
+    for (const uint64_t pylon : game.level.pylons) EXPECT_FALSE(game.level.props[pylon].standing);
     EXPECT_FALSE(game.machines[0].sealed);
+}
+
+TEST(Sectors, AcidThatHidTheGateStaysDrainedInARestart) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(1), false);
+    for (Door& door : game.level.doors)
+        if (!door.wardens.empty()) door.locked = false;
+    ASSERT_FALSE(game.level.pools.empty());
+    game.level.pools[0].drained = 1;
+    sector_restart(game);
+    game_step(game, {}, {});
+    EXPECT_EQ(game.level.pools[0].drained, 1);
+    EXPECT_FALSE(world_cell_is_wet(game.level, world_cell_at(ground(game.players[0].pos))));
+    const auto ambush = std::ranges::find(game.level.doors, 1, &Door::closet);
+    ASSERT_NE(ambush, game.level.doors.end());
+    EXPECT_TRUE(ambush->locked) << "it has sprung already";
 }

@@ -8,6 +8,7 @@
 #include "base/fatal.h"
 #include "base/numbers.h"
 #include "base/random.h"
+#include "game/drains.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
 #include "levelgen/levelgen.h"
@@ -35,6 +36,7 @@ struct Won {
     std::vector<size_t> doors{};
     std::vector<size_t> props{};  // relays and pylons that are gone
     std::vector<Vec2> fuses{};
+    std::vector<size_t> dry_pools{};
 };
 
 Won won_collect(const Game& game) {
@@ -50,6 +52,8 @@ Won won_collect(const Game& game) {
     for (const Pickup& pickup : game.pickups)
         if (pickup.kind == PickupKind::fuse && pickup.taken && pickup.drop_id == 0)
             won.fuses.push_back(pickup.pos);
+    for (size_t i = 0; i < level.pools.size(); ++i)
+        if (level.pools[i].drained >= 1) won.dry_pools.push_back(i);
     return won;
 }
 
@@ -147,6 +151,19 @@ void won_fuses_restore(Game& game, const Won& won) {
         if (closet.kind == ClosetKind::fuses && closet.count <= game.fuses) closet.fired = true;
 }
 
+// Whoever lay in wait for the falling acid has had its ambush.
+void won_pools_restore(Game& game, const Won& won) {
+    for (const size_t number : won.dry_pools) {
+        if (number >= game.level.pools.size()) continue;
+        Pool& pool = game.level.pools[number];
+        pool.valve_open = pool.drained = 1;
+        pool_mark_flooded_cells(game, number);
+        for (Closet& closet : game.level.closets)
+            if (closet.kind == ClosetKind::drain && closet.drain == pool.number)
+                closet.fired = true;
+    }
+}
+
 }  // namespace
 
 std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
@@ -210,4 +227,5 @@ void sector_restart(Game& game) {
     won_props_restore(game.level, won);
     won_pylons_wake(game);
     won_fuses_restore(game, won);
+    won_pools_restore(game, won);
 }

@@ -90,8 +90,8 @@ std::optional<MapGoal> goal_of(const Game& game, const Player& marine) {
         if (game.fuses < FUSES_NEEDED) return nearest_fuse(game, marine);
         if (auto goal = blast_door(game.level)) return goal;
     }
+    if (auto goal = valve(game)) return goal;  // a warden may wait below the acid
     if (auto goal = warden(game)) return goal;
-    if (auto goal = valve(game)) return goal;
     if (!game.boss_down) {
         if (auto goal = energy_pylon(game.level)) return goal;
         return boss(game);

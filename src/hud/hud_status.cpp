@@ -238,9 +238,10 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
             fmt::format("{}S {}/{}", level.relay_word, broken_count(level), level.breakers.size()));
     const auto is_held = [](const Door& door) { return !door.wardens.empty(); };
     const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
-    if (const auto halls = std::ranges::count_if(level.doors, is_held); halls > 1)
+    if (const auto halls = std::ranges::count_if(level.doors, is_held))
         lines.push_back(
-            fmt::format("HALLS {}/{}", std::ranges::count_if(level.doors, is_won), halls));
+            fmt::format("{} {}/{}", halls == 1 ? "WARDENS" : "HALLS",
+                        std::ranges::count_if(level.doors, is_won), halls));
     const auto is_dry = [](const Pool& pool) { return pool.drained >= 1; };
     if (!level.pools.empty())
         lines.push_back(fmt::format("DRAINED {}/{}", std::ranges::count_if(level.pools, is_dry),
