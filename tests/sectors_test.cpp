@@ -162,6 +162,17 @@ TEST(Sectors, ABossWhosePylonsAreGoneNeedsNoneInARestart) {
     EXPECT_FALSE(game.machines[0].sealed);
 }
 
+TEST(Sectors, AWonHallOfTheCitadelStaysSilentInARestart) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(5), false);
+    for (Door& door : game.level.doors)
+        if (!door.wardens.empty()) door.locked = false;
+    for (Pickup& pickup : game.pickups) pickup.taken |= pickup.kind == PickupKind::fuse;
+    sector_restart(game);
+    EXPECT_EQ(game.fuses, 3);
+    EXPECT_EQ(std::ranges::count(game.level.sections, SectionState::cleared, &Section::state), 1);
+}
+
 TEST(Sectors, AcidThatHidTheGateStaysDrainedInARestart) {
     Game game = game_new(0);
     sector_enter(game, level_build(1), false);

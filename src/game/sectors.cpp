@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/fatal.h"
+#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/random.h"
 #include "game/drains.h"
@@ -90,9 +91,11 @@ std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
 
 void halls_stay_empty(Game& game, const std::vector<std::string>& halls) {
     std::erase_if(game.machines, [&](const Machine& machine) {
-        return std::ranges::find(halls, sector_name_at(game, ground(machine.pos))) != halls.end();
+        return list_has(halls, sector_name_at(game, ground(machine.pos)));
     });
     game.machines_spawned = int(game.machines.size());
+    for (Section& section : game.level.sections)
+        if (list_has(halls, section_name(game, section))) section.state = SectionState::cleared;
 }
 
 // Marines start in front of the door that they won last, with what they have.
