@@ -81,7 +81,8 @@ TEST(SectorCard, TheGoalIsWhatTheSectorAsksFor) {
         {0, "",               true,  "DESTROY THE OVERLORD - THE PORTAL OPENS"                 },
         {0, "DRAIN THE SUMP", true,  "DRAIN THE SUMP"                                          },
         {1, "DRAIN THE SUMP", true,  "DRAIN THE SUMP"                                          },
-        {2, "DRAIN THE SUMP", true,  "BREAK THE 2 WARDENS HALL BY HALL - THEN THE OVERLORD"    },
+        {2, "DRAIN THE SUMP", true,  "DRAIN THE SUMP"                                          },
+        {2, "",               true,  "BREAK THE 2 WARDENS HALL BY HALL - THEN THE OVERLORD"    },
         {2, "",               false, "BREAK THE 2 WARDENS HALL BY HALL - THEN REACH THE PORTAL"},
     };
     for (const auto& [halls, brief, has_giant, goal] : cases) {

@@ -150,6 +150,18 @@ TEST(Sectors, WonHallsStayWonInARestart) {
     EXPECT_GT(dot(heading_direction(marine.yaw), way), 0) << "looks back into the won hall";
 }
 
+TEST(Sectors, ABossWhosePylonsAreGoneNeedsNoneInARestart) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(4), false);
+    ASSERT_TRUE(game.machines[0].sealed);
+    for (Door& door : game.level.doors)
+        if (!door.wardens.empty()) door.locked = false;
+    for (const uint64_t pylon : game.level.pylons) game.level.props[pylon].standing = false;
+    sector_restart(game);
+    for (const uint64_t pylon : game.level.pylons) EXPECT_FALSE(game.level.props[pylon].standing);
+    EXPECT_FALSE(game.machines[0].sealed);
+}
+
 TEST(Sectors, AWonHallOfTheCitadelStaysSilentInARestart) {
     Game game = game_new(0);
     sector_enter(game, level_build(5), false);

@@ -35,7 +35,7 @@ bool is_won(const Door& door) {
 // What marines have won for good in a sector that starts again.
 struct Won {
     std::vector<size_t> doors{};
-    std::vector<size_t> breakers{};  // props that are gone
+    std::vector<size_t> props{};  // relays and pylons that are gone
     std::vector<Vec2> fuses{};
     std::vector<size_t> dry_pools{};
 };
@@ -45,9 +45,11 @@ Won won_collect(const Game& game) {
     const Level& level = game.level;
     for (size_t i = 0; i < level.doors.size(); ++i)
         if (is_won(level.doors[i])) won.doors.push_back(i);
-    for (const PropLink& breaker : level.breakers)
-        if (breaker.prop < level.props.size() && !level.props[breaker.prop].standing)
-            won.breakers.push_back(breaker.prop);
+    const auto keep = [&](uint64_t prop) {
+        if (prop < level.props.size() && !level.props[prop].standing) won.props.push_back(prop);
+    };
+    for (const PropLink& breaker : level.breakers) keep(breaker.prop);
+    for (const uint64_t pylon : level.pylons) keep(pylon);
     for (const Pickup& pickup : game.pickups)
         if (pickup.kind == PickupKind::fuse && pickup.taken && pickup.drop_id == 0)
             won.fuses.push_back(pickup.pos);
@@ -117,15 +119,25 @@ bool gate_has_power(const Level& level, uint8_t gate) {
     return has_breaker;
 }
 
-void won_breakers_restore(Level& level, const Won& won) {
-    if (won.breakers.empty()) return;
-    for (const size_t prop : won.breakers) {
+void won_props_restore(Level& level, const Won& won) {
+    if (won.props.empty()) return;
+    for (const size_t prop : won.props) {
         if (prop >= level.props.size()) continue;
         level.props[prop].standing = false;
         level.props[prop].radius = 0;
     }
     for (Door& door : level.doors)
         if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+}
+
+// Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back. Nobody is
+// told again to break them.
+void won_pylons_wake(Game& game) {
+    const Level& level = game.level;
+    const auto stands = [&](uint64_t pylon) { return level.props[pylon].standing; };
+    if (level.pylons.empty() || std::ranges::any_of(level.pylons, stands)) return;
+    game.hud.next_message.reset();
+    for (Machine& machine : game.machines) machine.sealed = false;
 }
 
 void won_fuses_restore(Game& game, const Won& won) {
@@ -137,6 +149,9 @@ void won_fuses_restore(Game& game, const Won& won) {
         pickup.taken = true;
         ++game.fuses;
     }
+    // Whoever lay in wait for these fuses has had its ambush.
+    for (Closet& closet : game.level.closets)
+        if (closet.kind == ClosetKind::fuses && closet.count <= game.fuses) closet.fired = true;
 }
 
 // Whoever lay in wait for the falling acid has had its ambush.
@@ -212,7 +227,8 @@ void sector_restart(Game& game) {
         game, EVERYBODY,
         fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level.index)),
         4);
-    won_breakers_restore(game.level, won);
+    won_props_restore(game.level, won);
+    won_pylons_wake(game);
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
 }

@@ -118,10 +118,10 @@ std::string goal_of(const Game& game) {
     const size_t halls = warden_halls(level), pylons = level.pylons.size();
     const bool has_giant = !giants.empty() || pylons > 0;
     const std::string target = giants.empty() ? "GIANT" : giants[0];
+    if (!level.brief.empty()) return level.brief;
     if (halls > 1)
         return fmt::format("BREAK THE {} WARDENS HALL BY HALL - THEN {}", halls,
                            has_giant ? "THE " + target : "REACH THE PORTAL");
-    if (!level.brief.empty()) return level.brief;
     if (!has_giant) return "FIND THE WAY TO THE PORTAL";
     if (pylons > 0)
         return fmt::format("BREAK THE {} PYLONS, WAKE THE {} AND DESTROY IT", pylons, target);
