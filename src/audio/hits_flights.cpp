@@ -97,9 +97,9 @@ void missile_heard(EarsState& ears, const Game& game, const FlightRecord& flight
 }
 
 void whizz_heard(EarsState& ears, const Game& game, FlightRecord& flight, float approach) {
-    if (flight.done || approach >= 0) return;
+    if (flight.done || approach >= 0 || flight.distance >= 110) return;
     flight.done = true;
-    if (flight.distance < 110) ears_emit(ears, game, Sound::bolt_by, flight.pos);
+    ears_emit(ears, game, Sound::bolt_by, flight.pos);
 }
 
 // Faster when somebody is near.
