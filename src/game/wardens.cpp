@@ -26,7 +26,6 @@ bool titan_holds(const Game& game, const Door& door) {
 }
 
 std::string gate_open_text(const Level& level) {
-    if (warden_halls(level) == 1) return "WARDEN DOWN - THE GATE OPENS";
     const auto left = std::ranges::count_if(level.doors, is_held);
     if (left == 0) return "THE LAST WARDEN IS DOWN - THE WAY TO THE HEART IS OPEN";
     if (left == 1) return "WARDEN DOWN - THE GATE OPENS - ONE HALL LEFT";

@@ -240,8 +240,7 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
     const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
     if (const auto halls = std::ranges::count_if(level.doors, is_held))
         lines.push_back(
-            fmt::format("{} {}/{}", halls == 1 ? "WARDENS" : "HALLS",
-                        std::ranges::count_if(level.doors, is_won), halls));
+            fmt::format("HALLS {}/{}", std::ranges::count_if(level.doors, is_won), halls));
     const auto is_dry = [](const Pool& pool) { return pool.drained >= 1; };
     if (!level.pools.empty())
         lines.push_back(fmt::format("DRAINED {}/{}", std::ranges::count_if(level.pools, is_dry),
