@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "base/numbers.h"
 #include "game/game.h"
+#include "game/hazards.h"
 #include "game/sectors.h"
 #include "gfx/gfx_frame.h"
 #include "gfx/gfx_raster.h"
@@ -87,4 +91,25 @@ TEST(PlainPicture, ShowsSectorsInTheirLight) {
         EXPECT_GT(light, 12) << sector;
         EXPECT_LT(light, 190) << sector;
     }
+}
+
+// The charge under a heap of rubble is lit, so that one shoots it and not the crate beside it.
+TEST(PlainPicture, LightsWhatWantsToBeShot) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(7), false);
+    const auto charge = std::ranges::find(game.level.props, PropKind::charge, &Prop::kind);
+    ASSERT_NE(charge, game.level.props.end());
+    Player& marine = game.players[0];
+    marine.state = IN_PLAY;
+    marine.pos = prop_middle(game.level, *charge) + Vec3{180, 0, 0};
+    marine.yaw = PI;
+    const auto middle = [&] {
+        View view = view_new();
+        software_frame_render(view, game);
+        const Canvas& canvas = view.canvas;
+        return canvas.pixels[canvas.height / 2 * canvas.width + canvas.width / 2] >> 16 & 255;
+    };
+    const uint32_t lit = middle();
+    charge->standing = false;
+    EXPECT_GT(lit, middle() + 60);
 }

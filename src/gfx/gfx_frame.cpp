@@ -37,6 +37,7 @@ void draw_decor(View& view, const Game& game) {
 void draw_beams(View& view, const Game& game) {
     frame_draw_ground_patches(view, game);
     frame_draw_beams_and_marks(view, game);
+    frame_draw_signals(view, game);
 }
 
 void draw_hands(View& view, const Game& game) {

@@ -423,13 +423,12 @@ void debris_draw(View& view, const Particle& bit) {
 }  // namespace
 
 void frame_draw_props(View& view, const Game& game) {
-    constexpr size_t LAST_PROP_MODEL = FIRST_PROP_MODEL + 6;
     for (const Prop& prop : game.level.props) {
-        if (!prop.standing || distance_to(view, prop.pos) > 1000.5f ||
+        if (!prop.standing || prop.kind >= FIRST_TRIGGER || distance_to(view, prop.pos) > 1000.5f ||
             !near_visible_cell(view.visibility, game.level, prop.pos))
             continue;
-        const size_t model = std::min(FIRST_PROP_MODEL + size_t(prop.kind), LAST_PROP_MODEL);
-        canvas_draw_model(view.canvas, view.camera, game.models[model],
+        canvas_draw_model(view.canvas, view.camera,
+                          game.models[FIRST_PROP_MODEL + size_t(prop.kind)],
                           {.pos = at_height(prop.pos, level_floor_at(game.level, prop.pos)),
                            .yaw = prop.rotation,
                            .scale = prop.scale,

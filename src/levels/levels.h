@@ -35,6 +35,7 @@ enum class PropKind : uint8_t {
     strut,
     charge
 };
+constexpr PropKind FIRST_TRIGGER = PropKind::valve;  // it and the later ones set something off
 enum class LampBeam : uint8_t { spot, shaft, all_round };
 enum class LampMode : uint8_t { steady, faulty, pulse, beacon, dying };
 enum class WireKind : uint8_t { none, gate, fuses, drain, relay };

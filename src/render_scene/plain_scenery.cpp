@@ -7,6 +7,7 @@
 #include "gfx/gfx_models.h"
 #include "gfx/gfx_visible.h"
 #include "render_scene/scene_dynamic.h"
+#include "render_scene/sprites_build.h"
 
 namespace {
 
@@ -79,6 +80,13 @@ void item_draw(View& view, const Game& game, const SceneBuilder& lists, const Dr
         box_draw(view, lists, item);
 }
 
+// A halo is a square of two triangles; its first and third corner lie opposite.
+void halo_draw(View& view, std::span<const SpriteVert, 6> halo) {
+    const auto& [r, g, b, strength] = halo[0].light;
+    canvas_draw_glow(view.canvas, view.camera, (halo[0].p + halo[2].p) * 0.5f,
+                     length(halo[1].p - halo[0].p), Vec3{r, g, b} * std::min(strength, 1.0f));
+}
+
 }  // namespace
 
 void frame_draw_scenery(View& view, const Game& game) {
@@ -87,8 +95,26 @@ void frame_draw_scenery(View& view, const Game& game) {
     const SceneView eye{
         .eye = view.camera.eye, .tick_blend = view.tick_blend, .visibility = view.visibility};
     ScenePass pass{game, game.rigs, lists, eye, {}, 0, cache};
-    for (const auto list :
-         {scene_titans, scene_kits, scene_loads, scene_falling, scene_pads, scene_vaults})
+    for (const auto list : {scene_titans, scene_kits, scene_loads, scene_falling, scene_pads,
+                            scene_vaults, scene_triggers})
         list(pass);
     for (const DrawItem& item : lists.draws) item_draw(view, game, lists, item);
+}
+
+void frame_draw_signals(View& view, const Game& game) {
+    SpriteBuilder sprites;
+    sprites_clear(sprites, {
+                               .eye = view.camera.eye,
+                               .right = at_height(view.camera.right, 0),
+                               .up = {0, 1, 0},
+                               .forward = at_height(view.camera.forward, 0)
+    });
+    const DynamicSceneResult moving;
+    const SpriteLook look;
+    SpritePass pass{game, {}, moving, look, sprites};
+    for (const auto list : {drawn_loads, drawn_triggers, drawn_charges}) list(pass);
+    const std::span<const SpriteVert> glows = sprites.glows;
+    for (size_t i = 0; i + 6 <= glows.size(); i += 6)
+        if ((glows[i].kind.shape & 0xFF) == uint32_t(SpriteShape::halo))
+            halo_draw(view, glows.subspan(i).first<6>());
 }

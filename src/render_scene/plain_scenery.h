@@ -3,6 +3,11 @@
 #include "game/game.h"
 #include "gfx/view.h"
 
-// Draws what stands about in a sector on the plain picture: titans, scenery, loads, pads, what comes
-// down, and weapons. It is listed once for both pictures.
+// What the plain picture shares with the other one. It is listed once for both.
+
+// What stands about in a sector: titans, scenery, loads, pads, what comes down, weapons, and what
+// sets something off.
 void frame_draw_scenery(View& view, const Game& game);
+
+// Lights on what wants to be shot down, and where a blow gathers.
+void frame_draw_signals(View& view, const Game& game);

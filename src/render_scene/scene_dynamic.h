@@ -192,6 +192,7 @@ void smear_draw(ScenePass& pass, const Machine& machine, size_t rig, const Machi
 
 void scene_weapons(ScenePass& pass);
 void scene_props(ScenePass& pass);
+void scene_triggers(ScenePass& pass);  // the props among them that set something off
 void scene_ragdolls(ScenePass& pass);
 void scene_snakes(ScenePass& pass);
 void scene_machines(ScenePass& pass);

@@ -62,3 +62,9 @@ void scene_props(ScenePass& pass) {
     for (size_t i = 0; i < props.size(); ++i)
         if (props[i].standing) prop_draw(pass, i, props[i]);
 }
+
+void scene_triggers(ScenePass& pass) {
+    const auto& props = pass.game.level.props;
+    for (size_t i = 0; i < props.size(); ++i)
+        if (props[i].standing && props[i].kind >= FIRST_TRIGGER) prop_draw(pass, i, props[i]);
+}
