@@ -213,6 +213,13 @@ void machine_body_fall(Game& game, const Machine& machine, const RagdollHit& hit
                     remains.gib_size);
 }
 
+bool machine_has_fallen_body(const Game& game, const Machine& machine) {
+    constexpr float SHOWN = 8;  // seconds
+    return std::ranges::any_of(game.ragdolls, [&](const Ragdoll& body) {
+        return body.owner == machine.id && body.age < SHOWN;
+    });
+}
+
 void machine_death_effects(Game& game, size_t index, Vec3 point, float size) {
     const MachineKind kind = game.machines[index].kind;
     const MachineRemains& remains = remains_of(kind);

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/snakes.h"
@@ -100,8 +101,9 @@ void machine_draw(View& view, const Game& game, const Machine& machine) {
 
 bool machine_is_drawn(const View& view, const Game& game, const Machine& machine) {
     if (machine.body) return chain_is_seen(machine);
-    return (machine.alive || machine.death_time <= wreck_time(machine.kind)) &&
-           !machine_is_buried(machine) &&
+    const bool is_upright =
+        machine.death_time <= wreck_time(machine.kind) && !machine_has_fallen_body(game, machine);
+    return (machine.alive || is_upright) && !machine_is_buried(machine) &&
            near_visible_cell(view.visibility, game.level, ground(machine.pos));
 }
 

@@ -96,7 +96,7 @@ void frame_draw_scenery(View& view, const Game& game) {
         .eye = view.camera.eye, .tick_blend = view.tick_blend, .visibility = view.visibility};
     ScenePass pass{game, game.rigs, lists, eye, {}, 0, cache};
     for (const auto list : {scene_titans, scene_kits, scene_loads, scene_falling, scene_pads,
-                            scene_vaults, scene_triggers})
+                            scene_vaults, scene_triggers, scene_ragdolls})
         list(pass);
     for (const DrawItem& item : lists.draws) item_draw(view, game, lists, item);
 }

@@ -5,8 +5,8 @@
 
 // What the plain picture shares with the other one. It is listed once for both.
 
-// What stands about in a sector: titans, scenery, loads, pads, what comes down, weapons, and what
-// sets something off.
+// What stands about in a sector: titans, scenery, loads, pads, what comes down, weapons, wrecks of
+// machines, and what sets something off.
 void frame_draw_scenery(View& view, const Game& game);
 
 // Lights on what wants to be shot down, and where a blow gathers.

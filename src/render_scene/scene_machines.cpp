@@ -4,6 +4,7 @@
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/zones.h"
@@ -15,19 +16,13 @@
 
 namespace {
 
-constexpr float RAGDOLL_TIME = 8;  // a body on the floor takes its place
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
-
-bool has_fallen_body(const Game& game, const Machine& machine) {
-    return std::ranges::any_of(game.ragdolls, [&](const Ragdoll& ragdoll) {
-        return ragdoll.owner == machine.id && ragdoll.age < RAGDOLL_TIME;
-    });
-}
 
 bool is_drawn(const Game& game, const Machine& machine) {
     if (machine.body || machine_is_buried(machine)) return false;
     if (machine.alive) return true;
-    return machine.death_time <= wreck_time(machine.kind) && !has_fallen_body(game, machine);
+    return machine.death_time <= wreck_time(machine.kind) &&
+           !machine_has_fallen_body(game, machine);
 }
 
 // Weak spots that can be hit now, seen from the machine's feet.
