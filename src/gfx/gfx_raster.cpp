@@ -12,6 +12,8 @@
 namespace {
 
 constexpr float FOG_END = 870;  // nothing but fog from here on
+constexpr float GLOW_CLEAR =
+    0.55f;  // but for what glows: so much of it reaches the eye from anywhere
 
 // By row and column: 2.4 x 256, a little brighter or darker from pixel to pixel.
 constexpr float DITHER_4X4[4][4] = {
@@ -52,7 +54,7 @@ struct Air {
     // In steps of 1/256. `dither` is that of the pixel.
     uint32_t shade(uint32_t texel, Float4 light, float depth, float dither) const {
         const float share = depth * (1 / FOG_END);
-        const float clear = std::max(1 - share * share, 0.0f);
+        const float clear = std::max(1 - share * share, texel & GLOW_BIT ? GLOW_CLEAR : 0);
         Float4 factor = light * (clear * dither);
         factor = factor > 1024.0f ? Float4{1024, 1024, 1024, 1024} : factor;
         const int thick = int((1 - clear) * 256);

@@ -337,8 +337,18 @@ std::vector<Drawn> things_collect(const View& view, const Game& game) {
     return things;
 }
 
+// Far machines keep an outline: a little brighter than the dark, a little darker than the day.
+Vec3 foe_fog(Vec3 fog) {
+    constexpr float APART = 0.14f;
+    return fog.x < 128 ? mix(fog, Vec3{255, 255, 255}, APART) : fog * (1 - APART);
+}
+
 void thing_draw(View& view, const Game& game, const Drawn& thing) {
-    if (thing.machine) machine_draw(view, game, *thing.machine);
+    if (thing.machine) {
+        const Vec3 fog = std::exchange(view.canvas.fog_colour, foe_fog(view.canvas.fog_colour));
+        machine_draw(view, game, *thing.machine);
+        view.canvas.fog_colour = fog;
+    }
     if (thing.pickup) pickup_draw(view, game, *thing.pickup);
     if (thing.shot) shot_draw(view, game, *thing.shot);
     if (thing.event) event_draw(view, *thing.event);
