@@ -105,6 +105,39 @@ void liquid_draw(View& view, const Level& level, Cell cell, const CellFace& face
                               colour);
 }
 
+// Bars of amber paint along a side of the floor, which runs from `start` along `way`. They shine a
+// little, as a warning should.
+void brink_draw(View& view, Vec3 start, Vec3 way, Vec3 inward) {
+    constexpr int BARS = 4;
+    constexpr float LIGHT = 0.8f * FULL_LIGHT;
+    const auto vertex = [&](float along, float in) {
+        ViewVertex out{
+            .c = {LIGHT, LIGHT, LIGHT}
+        };
+        vertex_to_view(view.camera, raised(start + way * along + inward * in, 0.6f), out);
+        return out;
+    };
+    for (int i = 0; i < BARS; ++i) {
+        const float first = float(i) / BARS, last = (float(i) + 0.5f) / BARS;
+        const ViewVertex a = vertex(first, 0.08f), c = vertex(last, 0.22f);
+        canvas_draw_flat_triangle(view.canvas, view.camera, {a, vertex(last, 0.08f), c}, 0xE08818);
+        canvas_draw_flat_triangle(view.canvas, view.camera, {a, c, vertex(first, 0.22f)}, 0xE08818);
+    }
+}
+
+// The sides of a built floor where whoever steps over is dead.
+void brinks_draw(View& view, const Level& level, Cell cell) {
+    constexpr uint8_t FIRST_ROCK_STYLE = 7;
+    if (level.style[world_index(level, cell)] >= FIRST_ROCK_STYLE) return;
+    const Vec3 middle = at_height(cell_centre(cell), world_floor_at(level, cell));
+    for (const Cell side : CELL_SIDES) {
+        if (!world_cell_is_wet(level, cell + side)) continue;
+        const Vec3 out{float(side.x) * CELL_SIZE, 0, float(side.z) * CELL_SIZE};
+        const Vec3 way{-out.z, 0, out.x};
+        brink_draw(view, middle + (out - way) * 0.5f, way, -out);
+    }
+}
+
 void level_face_draw(View& view, const Level& level, Cell cell, const CellFace& face) {
     const size_t index = world_index(level, cell);
     if (face.kind == FaceKind::floor && level.liquid[index])
@@ -115,6 +148,7 @@ void level_face_draw(View& view, const Level& level, Cell cell, const CellFace& 
                      {.texture = list[level.style[index] % list.size()],
                       .light = face.share,
                       .grid = face_grid(view.canvas, level, cell, face.slot)});
+    if (face.kind == FaceKind::floor) brinks_draw(view, level, cell);
 }
 
 bool is_level(const CellFace& face) {
