@@ -104,6 +104,11 @@ const Situation SITUATIONS[] = {
      [](Game& game) { titan_add(game, TitanKind::bastion, 0); }                                                                  },
     {"IMMUNE - SHOOT THE BARE CORE - JUMP ITS SHOCKWAVES",
      [](Game& game) { titan_add(game, TitanKind::herald, 2); }                                                                   },
+    {"",
+     [](Game& game) {
+         titan_add(game, TitanKind::arch, 0);
+         game.titan.list[0].pos.x = 2000;
+     }                                                                                                                           },
     {"AN EYE OF THE CITADEL - KEEP OUT OF ITS LIGHT - OR SHOOT IT SHUT",
      [](Game& game) { eye_add(game); }                                                                                           },
     {"IT SEES YOU - GET OUT OF THE LIGHT",

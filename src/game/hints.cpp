@@ -212,21 +212,33 @@ void hint_show(Game& game, const Hint& hint) {
 
 // --- How to hurt a titan, when a shot of the marine has done nothing
 
+const Titan* titan_near(const Game& game, Vec2 at) {
+    constexpr float REACH = 700;  // its legs stand apart
+    const Titan* near = nullptr;
+    float least = REACH;
+    for (const Titan& titan : game.titan.list) {
+        const float distance = length(ground(titan.pos) - at);
+        if (!titan.alive || distance >= least) continue;
+        least = distance;
+        near = &titan;
+    }
+    return near;
+}
+
 void titan_hints_step(Game& game) {
-    const std::vector<Titan>& titans = game.titan.list;
     for (const GameEvent& event : game.events) {
-        if (titans.empty() || event.kind != EventKind::blocked_hit ||
-            event.source != game.local_id || event.age >= 0.1f)
+        if (event.kind != EventKind::blocked_hit || event.source != game.local_id ||
+            event.age >= 0.1f)
             continue;
-        const Titan& titan = *std::ranges::min_element(
-            titans, {}, [&](const Titan& each) { return length(ground(each.pos - event.pos)); });
+        const Titan* const titan = titan_near(game, ground(event.pos));
+        if (!titan) continue;  // a machine was hit that nothing can hurt now
         const size_t splits =
-            std::min<size_t>(titan.splits, 2);  // its forms have hints of their own
-        const auto bit = uint8_t(1 << (size_t(titan.kind) + splits));
+            std::min<size_t>(titan->splits, 2);  // its forms have hints of their own
+        const auto bit = uint8_t(1 << (size_t(titan->kind) + splits));
         uint8_t& shown = game.hud.hints.titan_hint_mask;
         if (shown & bit) continue;
         shown |= bit;
-        game_set_hud_text(game, titan_hint(titan), 4.5f);
+        game_set_hud_text(game, titan_hint(*titan), 4.5f);
     }
 }
 
