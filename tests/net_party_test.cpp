@@ -9,6 +9,7 @@
 #include <map>
 #include <set>
 
+#include "bot/bot_move.h"
 #include "game/sectors.h"
 #include "net/net_status.h"
 #include "pilot.h"
@@ -28,7 +29,7 @@ Player* marine_of(Game& game, uint8_t seat) {
     return marine == game.players.end() ? nullptr : &*marine;
 }
 
-// Marines who go for the nearest machine, and press a button now and then to begin.
+// Marines who go for the machine with the shortest way to it, and press a button now and then to begin.
 struct Fighters {
     std::array<Pilot, 4> pilots{};
     int tick = 0;
@@ -39,9 +40,10 @@ struct Fighters {
         const bool taps = ++tick % 97 < 9;
         if (!marine.alive || marine.state != IN_PLAY) return {.fire = taps, .restart = taps};
         Vec2 goal = ground(marine.pos);
+        const DistanceField field = bot_distance_field({}, game, goal);
         float nearest = std::numeric_limits<float>::max();
         for (const Machine& machine : game.machines) {
-            const float distance = length(machine.pos - marine.pos);
+            const float distance = bot_field_distance(field, ground(machine.pos));
             if (!machine.alive || distance > nearest) continue;
             nearest = distance;
             goal = ground(machine.pos);

@@ -14,6 +14,7 @@
 #include "enemies/kinds.h"
 #include "game/game.h"
 #include "game/sectors.h"
+#include "game/wardens.h"
 #include "levels/world.h"
 #include "pilot.h"
 #include "show.h"
@@ -51,13 +52,16 @@ std::optional<Goal> next_fuse(const Game& game, Vec2 from) {
     return nearest;
 }
 
-// What a marine is after: the weapon vault, the fuses, the boss, the way out.
+// What a marine is after: the weapon vault, the fuses, who holds a door, the boss, the way out.
 Goal next_goal(const Game& game) {
     const Player& marine = game.players[game.local_index];
     for (const Vault& vault : game.level.vaults)
         if (!marine_owns(marine, vault.weapon))
             return {"vault", ground(vault.pos) + heading_direction(vault.yaw) * 44};
     if (const auto fuse = next_fuse(game, ground(marine.pos))) return *fuse;
+    for (size_t door = 0; door < game.level.doors.size(); ++door)
+        if (const auto guard = door_find_live_guard(game, door))
+            return {"warden", ground(game.machines[*guard].pos)};
     for (const Machine& machine : game.machines)
         if (is_boss_kind(machine.kind) && !game.boss_down)
             return {machine.ever_awake ? "boss" : "on", ground(machine.pos)};
