@@ -29,7 +29,8 @@ Player* marine_of(Game& game, uint8_t seat) {
     return marine == game.players.end() ? nullptr : &*marine;
 }
 
-// Marines who go for the machine with the shortest way to it, and press a button now and then to begin.
+// Marines who go for the machine with the shortest way to it, and press a button now and then to
+// begin.
 struct Fighters {
     std::array<Pilot, 4> pilots{};
     int tick = 0;
