@@ -76,6 +76,11 @@ const Situation SITUATIONS[] = {
          shut_door(game);
          game.fuses = 2;
      }                                                                                                                           },
+    {"DOOR SEALED - FIND 3 MORE FUEL RODS",
+     [](Game& game) {
+         shut_door(game);
+         game.level.fuse_word = "FUEL ROD";
+     }                                                                                                                           },
     {"GATE SEALED - DESTROY THE GREY TO OPEN IT",
      [](Game& game) { shut_door(game).wardens = {1}; }                                                                           },
     {"GATE SEALED",                                                         [](Game& game) { shut_door(game).gate = 1; }         },

@@ -1,5 +1,7 @@
 #include "game/hides.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -129,7 +131,9 @@ void doors_step(Game& game) {
     if (is_powered && std::ranges::any_of(doors, is_blast_door)) {
         for (Door& door : doors)
             if (is_blast_door(door)) door.locked = false;
-        game_post_next_hud_message(game, EVERYBODY, "ALL FUSES IN - BLAST DOOR UNLOCKED", 2.5f);
+        game_post_next_hud_message(
+            game, EVERYBODY, fmt::format("ALL {}S IN - BLAST DOOR UNLOCKED", game.level.fuse_word),
+            2.5f);
     }
     const std::vector<Vec2> occupants = occupants_of(game);
     for (Door& door : doors) door_step(door, occupants);

@@ -97,8 +97,9 @@ std::string portal_boss(const Game& game) {
 FoundHint portal_hint(const Game& game, const Player& marine) {
     const auto& exit = game.level.exit;
     if (!exit || game.boss_down || way_off(marine, ground(*exit)) >= 170) return {};
-    return Hint{PORTAL,
-                fmt::format("PORTAL IS DEAD - DESTROY THE {} TO POWER IT", portal_boss(game))};
+    const std::string boss = portal_boss(game);
+    return Hint{PORTAL, fmt::format("PORTAL IS DEAD - DESTROY {}{} TO POWER IT",
+                                    boss.starts_with("THE ") ? "" : "THE ", boss)};
 }
 
 // Once for each pool. The first one in sight is the one that is told of.
@@ -160,10 +161,12 @@ FoundHint gate_hint(const Game& game, const Player& marine) {
     return {};
 }
 
-std::string fuses_text(uint32_t fuses) {
-    if (fuses >= FUSES_NEEDED) return "DOOR SEALED - IT OPENS IN A MOMENT";
-    if (fuses + 1 == FUSES_NEEDED) return "DOOR SEALED - FIND ONE MORE POWER FUSE";
-    return fmt::format("DOOR SEALED - FIND {} MORE POWER FUSES", FUSES_NEEDED - fuses);
+std::string fuses_text(const Game& game) {
+    if (game.fuses >= FUSES_NEEDED) return "DOOR SEALED - IT OPENS IN A MOMENT";
+    const std::string& word = game.level.fuse_word;  // some sectors hide something else
+    const std::string fuse = word == "FUSE" ? "POWER FUSE" : word;
+    if (game.fuses + 1 == FUSES_NEEDED) return fmt::format("DOOR SEALED - FIND ONE MORE {}", fuse);
+    return fmt::format("DOOR SEALED - FIND {} MORE {}S", FUSES_NEEDED - game.fuses, fuse);
 }
 
 FoundHint sealed_door_hint(const Game& game, const Player& marine) {
@@ -175,8 +178,7 @@ FoundHint sealed_door_hint(const Game& game, const Player& marine) {
             door.locked && !door.secret && !door.closet && !door.gate && !door.wardens.empty();
         if (is_held && distance < AT_DOOR + CELL_SIZE / 2 * float(door.cells.size()))
             return Hint{uint32_t(i), door_sealed_hint_text(game, i)};
-        if (is_blast_door(door) && distance < AT_DOOR)
-            return Hint{uint32_t(i), fuses_text(game.fuses)};
+        if (is_blast_door(door) && distance < AT_DOOR) return Hint{uint32_t(i), fuses_text(game)};
     }
     return {};
 }

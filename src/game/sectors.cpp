@@ -130,13 +130,11 @@ void won_props_restore(Level& level, const Won& won) {
         if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
 }
 
-// Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back. Nobody is
-// told again to break them.
+// Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back.
 void won_pylons_wake(Game& game) {
     const Level& level = game.level;
     const auto stands = [&](uint64_t pylon) { return level.props[pylon].standing; };
     if (level.pylons.empty() || std::ranges::any_of(level.pylons, stands)) return;
-    game.hud.next_message.reset();
     for (Machine& machine : game.machines) machine.sealed = false;
 }
 
@@ -165,6 +163,23 @@ void won_pools_restore(Game& game, const Won& won) {
             if (closet.kind == ClosetKind::drain && closet.drain == pool.number)
                 closet.fired = true;
     }
+}
+
+// Of what the sector asks for when it begins.
+bool something_is_left(const Game& game) {
+    const Level& level = game.level;
+    const auto stands = [&](uint64_t prop) {
+        return prop < level.props.size() && level.props[prop].standing;
+    };
+    return std::ranges::any_of(level.pylons, stands) ||
+           std::ranges::any_of(level.breakers, stands, &PropLink::prop) ||
+           std::ranges::any_of(level.pools, [](const Pool& pool) { return pool.drained < 1; }) ||
+           std::ranges::any_of(
+               level.doors,
+               [](const Door& door) { return door.locked && !door.wardens.empty(); }) ||
+           std::ranges::any_of(game.pickups, [](const Pickup& pickup) {
+               return pickup.kind == PickupKind::fuse && !pickup.taken;
+           });
 }
 
 }  // namespace
@@ -231,4 +246,5 @@ void sector_restart(Game& game) {
     won_pylons_wake(game);
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
+    if (!something_is_left(game)) game.hud.next_message.reset();  // the sector's task
 }
