@@ -86,18 +86,18 @@ std::optional<MapGoal> boss(const Game& game) {
 }
 
 std::optional<MapGoal> goal_of(const Game& game, const Player& marine) {
+    if (game.boss_down) {  // whatever is still shut
+        if (!game.level.exit) return {};
+        return goal_at("EXIT PORTAL", ground(*game.level.exit), MapGoalKind::exit);
+    }
     if (is_first_sector(game)) {
         if (game.fuses < FUSES_NEEDED) return nearest_fuse(game, marine);
         if (auto goal = blast_door(game.level)) return goal;
     }
     if (auto goal = valve(game)) return goal;  // a warden may wait below the acid
     if (auto goal = warden(game)) return goal;
-    if (!game.boss_down) {
-        if (auto goal = energy_pylon(game.level)) return goal;
-        return boss(game);
-    }
-    if (!game.level.exit) return {};
-    return goal_at("EXIT PORTAL", ground(*game.level.exit), MapGoalKind::exit);
+    if (auto goal = energy_pylon(game.level)) return goal;
+    return boss(game);
 }
 
 // --- Machines on the radar
