@@ -22,5 +22,5 @@ TEST(GeneratedSectors, AreGoodAndEachIsAnother) {
 
 // A guest builds them from seed and depth alone, on whatever machine.
 TEST(GeneratedSectors, AreTheSameOnEveryMachine) {
-    EXPECT_EQ(fnv_64(levelgen_sector_text(1, 1)), 17017406296356051899u);
+    EXPECT_EQ(fnv_64(levelgen_sector_text(1, 1)), 1216079133160885014u);
 }

@@ -232,7 +232,7 @@ void levelgen_populate(GenState& state) {
                        {"nails",  1},
                        {"shells", 1}
     });
-    for (int share = 0; share < (state.theme.giant_is_tough ? 2 : 1); ++share)
+    for (int share = 0; share < 2; ++share)  // a marine may be alone with it
         supplies_place(state, state.giant_room,
                        {
                            {"health",  4},
