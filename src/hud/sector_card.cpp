@@ -187,6 +187,17 @@ void blocks_beside(const ScreenBrush& brush, std::span<const CardLine> blocks) {
     }
 }
 
+// In large letters, or in two rows of small ones when it is too long for them.
+void list_draw(const ScreenBrush& brush, int middle, int y, std::string_view list,
+               uint32_t colour) {
+    if (text_width(list, 2) <= brush.layout.width)
+        return brush.text(middle - text_width(list, 2) / 2, y, list, colour, 2);
+    const size_t end = std::min(list.find(", ", list.size() / 2), list.size());
+    const std::string_view rest = list.substr(std::min(end + 2, list.size()));
+    brush.centred(y, list.substr(0, end), colour);
+    brush.centred(y + 7, rest, colour);
+}
+
 // Below the table, a line each, as many as there is room for.
 void blocks_below(const ScreenBrush& brush, std::span<const CardLine> blocks, int table_end) {
     constexpr int ROW = 23, SPACE = 30;
@@ -205,7 +216,7 @@ void blocks_below(const ScreenBrush& brush, std::span<const CardLine> blocks, in
             const std::string joined = fmt::format("{}", fmt::join(block.texts, ", "));
             const int middle = x + width_of(block) / 2;
             brush.text(middle - text_width(block.tag, 1) / 2, y, block.tag, 0xA098A8);
-            brush.text(middle - text_width(joined, 2) / 2, y + 8, joined, block.colour, 2);
+            list_draw(brush, middle, y + 8, joined, block.colour);
             x += width_of(block);
         }
         blocks = blocks.subspan(count);
