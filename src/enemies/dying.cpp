@@ -213,11 +213,13 @@ void machine_body_fall(Game& game, const Machine& machine, const RagdollHit& hit
                     remains.gib_size);
 }
 
-bool machine_has_fallen_body(const Game& game, const Machine& machine) {
-    constexpr float SHOWN = 8;  // seconds
-    return std::ranges::any_of(game.ragdolls, [&](const Ragdoll& body) {
-        return body.owner == machine.id && body.age < SHOWN;
-    });
+bool machine_is_upright(const Game& game, const Machine& machine) {
+    constexpr float BODY_SHOWN = 8;  // seconds
+    if (machine.alive) return true;
+    return machine.death_time <= wreck_time(machine.kind) &&
+           std::ranges::none_of(game.ragdolls, [&](const Ragdoll& body) {
+               return body.owner == machine.id && body.age < BODY_SHOWN;
+           });
 }
 
 void machine_death_effects(Game& game, size_t index, Vec3 point, float size) {

@@ -70,7 +70,7 @@ void machine_kill(Game& game, size_t machine, const RagdollHit& hit);
 // What is seen of it: the body falls, of a large machine in pieces, and debris flies.
 void machine_body_fall(Game& game, const Machine& machine, const RagdollHit& hit);
 
-// Whether that body is shown in its place.
-bool machine_has_fallen_body(const Game& game, const Machine& machine);
+// Whether it is shown on its feet: alive, or dead with no such body on the floor yet.
+bool machine_is_upright(const Game& game, const Machine& machine);
 
 void machine_death_effects(Game& game, size_t machine, Vec3 point, float size);

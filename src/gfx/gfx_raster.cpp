@@ -11,9 +11,8 @@
 
 namespace {
 
-constexpr float FOG_END = 870;  // nothing but fog from here on
-constexpr float GLOW_CLEAR =
-    0.55f;  // but for what glows: so much of it reaches the eye from anywhere
+constexpr float FOG_END = 870;       // nothing but fog from here on
+constexpr float GLOW_CLEAR = 0.55f;  // of what glows, so much is seen through any fog
 
 // By row and column: 2.4 x 256, a little brighter or darker from pixel to pixel.
 constexpr float DITHER_4X4[4][4] = {

@@ -8,6 +8,7 @@
 #include "gfx/gfx_raster.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
+#include "scene/wall_layers.h"
 
 namespace {
 
@@ -127,8 +128,7 @@ void brink_draw(View& view, Vec3 start, Vec3 way, Vec3 inward) {
 
 // The sides of a built floor where whoever steps over is dead.
 void brinks_draw(View& view, const Level& level, Cell cell) {
-    constexpr uint8_t FIRST_ROCK_STYLE = 7;
-    if (level.style[world_index(level, cell)] >= FIRST_ROCK_STYLE) return;
+    if (style_is_rock(level.style[world_index(level, cell)])) return;
     const Vec3 middle = at_height(cell_centre(cell), world_floor_at(level, cell));
     for (const Cell side : CELL_SIDES) {
         if (!world_cell_is_wet(level, cell + side)) continue;

@@ -101,10 +101,9 @@ void machine_draw(View& view, const Game& game, const Machine& machine) {
 
 bool machine_is_drawn(const View& view, const Game& game, const Machine& machine) {
     if (machine.body) return chain_is_seen(machine);
-    const bool is_upright =
-        machine.death_time <= wreck_time(machine.kind) && !machine_has_fallen_body(game, machine);
-    return (machine.alive || is_upright) && !machine_is_buried(machine) &&
-           near_visible_cell(view.visibility, game.level, ground(machine.pos));
+    return !machine_is_buried(machine) &&
+           near_visible_cell(view.visibility, game.level, ground(machine.pos)) &&
+           machine_is_upright(game, machine);
 }
 
 // --- Pickups

@@ -19,10 +19,7 @@ namespace {
 constexpr Vec3 HIT_TINT{0.55f, 0.24f, 0.08f};
 
 bool is_drawn(const Game& game, const Machine& machine) {
-    if (machine.body || machine_is_buried(machine)) return false;
-    if (machine.alive) return true;
-    return machine.death_time <= wreck_time(machine.kind) &&
-           !machine_has_fallen_body(game, machine);
+    return !machine.body && !machine_is_buried(machine) && machine_is_upright(game, machine);
 }
 
 // Weak spots that can be hit now, seen from the machine's feet.

@@ -55,16 +55,19 @@ void prop_draw(ScenePass& pass, size_t number, const Prop& prop) {
                    0.75f * std::max(prop.height, 2 * prop.radius));
 }
 
+// Of this kind and the later ones.
+void props_draw(ScenePass& pass, PropKind first) {
+    const auto& props = pass.game.level.props;
+    for (size_t i = 0; i < props.size(); ++i)
+        if (props[i].standing && props[i].kind >= first) prop_draw(pass, i, props[i]);
+}
+
 }  // namespace
 
 void scene_props(ScenePass& pass) {
-    const auto& props = pass.game.level.props;
-    for (size_t i = 0; i < props.size(); ++i)
-        if (props[i].standing) prop_draw(pass, i, props[i]);
+    props_draw(pass, PropKind::crate);
 }
 
 void scene_triggers(ScenePass& pass) {
-    const auto& props = pass.game.level.props;
-    for (size_t i = 0; i < props.size(); ++i)
-        if (props[i].standing && props[i].kind >= FIRST_TRIGGER) prop_draw(pass, i, props[i]);
+    props_draw(pass, FIRST_TRIGGER);
 }

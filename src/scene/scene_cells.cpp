@@ -133,8 +133,7 @@ constexpr std::array<Cell, 4> NEAR_STEPS{
 
 // The sides where whoever steps over them is dead. They are painted on built floors.
 uint32_t brink_bits(const Level& level, const CellPlace& place) {
-    constexpr uint8_t FIRST_ROCK_STYLE = 7;
-    if (place.liquid || place.in_pool || place.wall_style >= FIRST_ROCK_STYLE) return 0;
+    if (place.liquid || place.in_pool || style_is_rock(place.wall_style)) return 0;
     uint32_t bits = 0;
     for (size_t i = 0; i < 4; ++i) {
         const CellPlace beside = cell_place(level, place.cell + NEAR_STEPS[i]);
@@ -209,7 +208,7 @@ Vec2 top_offset(const TrimEdges& trims, Cell cell, Cell at) {
 void top_push(const Mesher& mesh, const CellPlace& place) {
     const float top = world_cell_ceiling_top(mesh.level, place.cell);
     if (top >= (mesh.level.sky == 1 ? 470 : 260)) return;  // nobody gets so high
-    const bool rock = !place.open && place.wall_style >= 7;
+    const bool rock = !place.open && style_is_rock(place.wall_style);
     const int base = rock ? mesh.layers.wall : mesh.layers.floor;
     for (int quad = 0; quad < 4; ++quad) {
         std::array<Vec3, 4> corners;
@@ -345,7 +344,7 @@ void riser_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wal
 
 // Up from a lower ceiling.
 void lintel_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
-    const bool own = place.wall_style >= 7;
+    const bool own = style_is_rock(place.wall_style);
     const Wall lintel{
         .bottom = std::max(world_ceiling_at(mesh.level, wall.beside), place.floor),
         .top = place.ceiling,

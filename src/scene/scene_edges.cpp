@@ -40,7 +40,7 @@ std::optional<float> roof_top(const Level& level, Cell cell) {
 
 TrimMaterial material_of(uint8_t style) {
     if (style == 2) return TrimMaterial::stone;
-    return style < 7 ? TrimMaterial::steel : TrimMaterial::rock;
+    return style_is_rock(style) ? TrimMaterial::rock : TrimMaterial::steel;
 }
 
 TrimMaterial wall_material(const Level& level, Cell cell, uint8_t style) {
@@ -76,7 +76,7 @@ EdgeTrim lip_edge(const Level& level, Cell cell, size_t side) {
     if (drop < 16 || vault_is_near(level, cell, side)) return {};
 
     const uint8_t style = level_wall_style(level, cell);
-    const bool torn = style < 7 && style != 2 && world_cell_is_wet(level, below);
+    const bool torn = !style_is_rock(style) && style != 2 && world_cell_is_wet(level, below);
     const bool stairs = drop <= 24 && (is_stair(level, cell, cell + side_step(side + 2)) ||
                                        is_stair(level, below + step, below));
     return {.present = true,
@@ -235,7 +235,8 @@ EdgeTrim rim_side(const Level& level, Cell cell, size_t side) {
     if (level.sky == 1 || !is_pit(level, pit) || is_pit(level, cell)) return {};
     return {
         .present = true,
-        .material = level_wall_style(level, pit) < 7 ? TrimMaterial::torn : TrimMaterial::rock,
+        .material =
+            style_is_rock(level_wall_style(level, pit)) ? TrimMaterial::rock : TrimMaterial::torn,
         .width = 1,
         .base = level_drawn_floor(level, pit),
         .ends = {EdgeEnd::straight, EdgeEnd::straight},

@@ -311,7 +311,7 @@ TrimFaces roof_faces(const TrimPlace& place, const EdgeTrim& trim) {
     const Level& level = place.level;
     const size_t index = world_index(level, place.cell);
     const int style = level.style[index] % 9;
-    const bool rock = style >= 7 && !world_cell_is_open(level, place.cell);
+    const bool rock = style_is_rock(style) && !world_cell_is_open(level, place.cell);
     const bool second_wall = level.kind[index] == CellKind::wall_2;
     const float below = level_roof_top(level, place.cell + side_step(place.side));
     TrimFaces faces = run_faces(place);
@@ -360,7 +360,7 @@ TrimFrame foot_frame(const TrimPlace& place, const EdgeTrim& trim) {
         }
     }
     const Cell room = place.cell + side_step(place.side);
-    const bool rock = level_wall_style_towards(place.level, place.cell, room) >= 7;
+    const bool rock = style_is_rock(level_wall_style_towards(place.level, place.cell, room));
     if (rock && !world_cell_is_open(place.level, place.cell) &&
         !is_second_wall(place.level, place.cell)) {
         frame.rough = &place.level;

@@ -18,6 +18,11 @@ constexpr bool layer_is_rock(const WallLayers& layers, int layer) {
     return layer == layers.wall + 7 || layer == layers.wall + 8;
 }
 
+// Of a cell: the others are built.
+constexpr bool style_is_rock(uint8_t style) {
+    return style >= 7;
+}
+
 // The side of a step: stone and rock go on, everything else shows the plates under the floor.
 constexpr int riser_layer(const WallLayers& layers, uint8_t style) {
     const bool own = style == 2 || style == 7 || style == 8;
