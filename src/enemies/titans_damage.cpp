@@ -72,8 +72,7 @@ void herald_split_announce(Game& game, size_t index) {
                               ? "THE HERALD SPLITS OPEN - SHOOT THE CORE BETWEEN THE PLATES"
                               : "THE HERALD RISES - ITS CORE IS BARE - JUMP THE SHOCKWAVES",
                           5);
-    const auto living = size_t(std::ranges::count(game.players, true, &Player::alive));
-    titan_drop_supplies(game, index, 2 * std::max<size_t>(living, 1),
+    titan_drop_supplies(game, index, 2 * std::max<size_t>(titan_marines_alive(game), 1),
                         977 * titan.splits + titan.health);
 }
 
