@@ -143,7 +143,7 @@ TEST(Json, IsReadOrRefusedWithItsPlace) {
 
 // Certificates are checked: nobody reports to a server that only claims the name.
 TEST(Reports, BenchFiguresOfAPhase) {
-    BenchAccumulator phase{.sector = 3};
+    BenchAccumulator phase{.sector = 3, .start = {.timed_frames = 1}};
     for (const double ms : {10, 20, 30, 40})
         bench_add_frame(phase, {.frame = ms, .game = 1}, StageTimes{.timed_frames = 4});
     PulsePayload report = bench_build_report(phase);
@@ -155,9 +155,11 @@ TEST(Reports, BenchFiguresOfAPhase) {
              {"p90",         "40.0"       },
              {"low1_fps",    "25.0"       },
              {"game_ms",     "1.0"        },
-             {"gpu_samples", "4"          }
+             {"gpu_samples", "3"          }
     })
         EXPECT_EQ(report[key], value) << key;
+    bench_add_frame(phase, {}, StageTimes{.timed_frames = 3});
+    EXPECT_EQ(bench_build_report(phase)["gpu_samples"], "3") << "of the renderer made anew";
     report = bench_build_report({});
     EXPECT_EQ(report["ms"], "null");
     EXPECT_EQ(report["low1_fps"], "100000.0");

@@ -18,6 +18,8 @@ namespace {
 
 using enum TitanPhase;
 
+constexpr float TURN_RATE = TITAN_STATS[size_t(TitanKind::herald)].turn_rate;
+
 // Its three forms: a bud with an eye, a core between circling plates, a bare core on legs.
 size_t form_of(const Titan& titan) {
     return std::min<size_t>(titan.splits, 2);
@@ -47,35 +49,33 @@ TitanPhase attack_choose(const Titan& titan, float distance) {
     }
 }
 
-void attack_begin(Titan& titan, const TitanForm& form, const TitanTarget& target, float distance) {
+void attack_begin(const TitanTurn& turn, float distance) {
+    Titan& titan = turn.titan;
     const TitanPhase attack = attack_choose(titan, distance);
     ++titan.attacks;
     titan_enter_phase(titan, attack);
-    if (attack == charge) titan_aim_begin(titan, form, target.pos);
+    if (attack == charge) titan_aim_begin(turn);
     if (attack != shockwave) return;
     titan.ring_kind = titan.attacks & 2 ? 2 : 1;  // a tall wave or a low one
     titan.ring_time = -9;                         // it comes with the blow
 }
 
-void rove_step(Game& game, Titan& titan, const TitanForm& form, const TitanTarget& target,
-               bool sees) {
-    const TitanStats& stats = TITAN_STATS[size_t(titan.kind)];
-    const bool has_target = target.alive != NO_TITAN_TARGET;
-    const Vec2 way = ground(target.pos) - ground(titan.pos);
-    const float distance = has_target ? length(way) : std::numeric_limits<float>::max();
-    if (has_target) {
+void rove_step(const TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    float distance = std::numeric_limits<float>::max();
+    if (turn.target) {
+        const Vec2 way = ground(turn.target->pos) - ground(titan.pos);
         const float off = std::abs(angle_wrap(heading_of(way) - titan.yaw));
-        titan_turn_toward(titan, ground(target.pos),
-                          (1 + 0.6f * float(form_of(titan))) * stats.turn_rate * titan_haste(game));
-        if (titan.attack_cooldown <= 0 && sees && titan.volley == 0 && off < 0.45f)
-            return attack_begin(titan, form, target, distance);
+        distance = length(way);
+        titan_turn_toward(titan, ground(turn.target->pos),
+                          (1 + 0.6f * float(form_of(titan))) * TURN_RATE * titan_haste(turn.game));
+        if (titan.attack_cooldown <= 0 && turn.sees && titan.volley == 0 && off < 0.45f)
+            return attack_begin(turn, distance);
     }
     const bool walks = form_of(titan) == 2 && distance > 480;
     const TitanPhase next = walks ? walk : idle;
     if (titan.phase != next) titan_enter_phase(titan, next);
-    if (walks)
-        titan_move_step(game, titan, form.form->walk_len, form.form->stride_length, target,
-                        titan_cycle_level(game));
+    if (walks) titan_move_step(turn);
 }
 
 void split_step(Titan& titan, const TitanRig& form, std::vector<FightEvent>& events) {
@@ -107,42 +107,43 @@ void stamp(const Level& level, Titan& titan, const TitanForm& form,
     events.push_back({.kind = FightEventKind::slam, .point = titan.step_point});
 }
 
-void phase_step(Game& game, Titan& titan, const TitanForm& form, const TitanTarget& target,
-                bool sees, std::vector<FightEvent>& events) {
-    const TitanRig& rig = *form.form;
-    const auto ends = [&](float length) {
-        if (titan.phase_time >= length) attack_end(game, titan);
-    };
+void phase_step(const TitanTurn& turn, std::vector<FightEvent>& events) {
+    Titan& titan = turn.titan;
+    const TitanRig& rig = *turn.form.form;
+    const float length = titan.phase == recover ? 0.5f : titan_phase_length(rig, titan.phase);
+    const bool is_over = titan.phase_time >= length;
     switch (titan.phase) {
         case idle:
         case walk:
-            return rove_step(game, titan, form, target, sees);
+            return rove_step(turn);
         case charge:
-            if (titan.phase_time >= 1.5f) titan_enter_phase(titan, fire);
+            if (is_over) titan_enter_phase(titan, fire);
             return;
         case fire:
-            if (titan.phase_time >= 2) titan_enter_phase(titan, recover);
+            if (is_over) titan_enter_phase(titan, recover);
             return;
-        case recover:
-            return ends(0.5f);
         case split:
             return split_step(titan, rig, events);
         case shockwave:
             if (titan_time_comes(titan, rig.sweep_hit_time)) ring_begin(titan, titan.pos);
-            return ends(rig.sweep_len);
+            break;
         case slam:
-            if (titan_time_comes(titan, rig.slam_hit_time)) stamp(game.level, titan, form, events);
-            return ends(rig.slam_len);
+            if (titan_time_comes(titan, rig.slam_hit_time))
+                stamp(turn.game.level, titan, turn.form, events);
+            break;
         case barrage:
             if (titan_time_comes(titan, rig.salvo_shot_time))
                 events.push_back({.kind = FightEventKind::barrage});
-            return ends(rig.salvo_len);
+            break;
+        case recover:
+            break;
         case open:
         case salvo:
         case close:
         case dead:
             return;
     }
+    if (is_over) attack_end(turn.game, titan);
 }
 
 // --- What it causes
@@ -282,30 +283,26 @@ const HeraldRing* herald_ring(const Titan& titan) {
     return herald_ring_radius(titan, ring) < ring.ends ? &ring : nullptr;
 }
 
-void herald_step(Game& game, size_t index, const TitanTarget& target, bool sees,
-                 std::vector<FightEvent>& events) {
-    Titan& titan = game.titan.list[index];
-    const TitanForm form = titan_form(game, titan);
+void herald_step(const TitanTurn& turn, std::vector<FightEvent>& events) {
+    Titan& titan = turn.titan;
+    const Game& game = turn.game;
     titan.attack_cooldown -= TICK;
     if (titan.splits == 0 && titan.phase != split) {
         titan.summon_timer -= TICK;
-        if (titan.summon_timer <= 0 && sees) {
+        if (titan.summon_timer <= 0 && turn.sees) {
             events.push_back({.kind = FightEventKind::summon});
             titan.summon_timer = 20 * calm(game);
         }
     }
-    phase_step(game, titan, form, target, sees, events);
+    phase_step(turn, events);
 
     const bool beams = titan.phase == charge || titan.phase == fire || titan.phase == recover;
-    if (beams && target.alive != NO_TITAN_TARGET) {
-        titan_turn_toward(titan, ground(target.pos),
-                          1.2f * TITAN_STATS[size_t(titan.kind)].turn_rate);
-        titan_aim_track(titan, form, target.pos,
-                        (0.8f + 0.25f * float(form_of(titan))) * titan_haste(game));
+    if (beams && turn.target) {
+        titan_turn_toward(titan, ground(turn.target->pos), 1.2f * TURN_RATE);
+        titan_aim_track(turn, (0.8f + 0.25f * float(form_of(titan))) * titan_haste(game));
     }
     if (titan.splits == 1)
-        titan_volley_step(game, titan, *form.form, *form.rig, target, sees,
-                          calm(game) * (titan_marines_alive(game) > 1 ? 1 : 1.5f), events);
+        titan_volley_step(turn, calm(game) * (titan_marines_alive(game) > 1 ? 1 : 1.5f), events);
 }
 
 void herald_event(Game& game, size_t index, const FightEvent& event) {

@@ -27,7 +27,6 @@ constexpr std::array<HeraldRing, 3> HERALD_RINGS{
 float herald_ring_radius(const Titan& titan, const HeraldRing& ring);
 const HeraldRing* herald_ring(const Titan& titan);  // null while none runs
 
-void herald_step(Game& game, size_t titan, const TitanTarget& target, bool sees,
-                 std::vector<FightEvent>& events);
+void herald_step(const TitanTurn& turn, std::vector<FightEvent>& events);
 void herald_event(Game& game, size_t titan, const FightEvent& event);
 void herald_rings_step(Game& game);

@@ -51,13 +51,13 @@ void surfacing_add(ChainBody& body, Vec3 point) {
 
 // --- On the surface
 
-// Around its target twice, then straight at it.
+// Around the place where it has seen somebody, then straight at whom it hunts.
 Vec2 roam_goal(const Machine& machine, const ChainSense& sense) {
     const ChainBody& body = *machine.body;
+    if (truncate_to<int>(body.body_clock / 5) % 3 == 2) return ground(sense.target);
     Vec2 goal = machine.sight.last_seen.value_or(ground(sense.target));
     const Vec2 from_home = goal - machine.home;
     if (length(from_home) > 920) goal = machine.home + from_home * (690 / length(from_home));
-    if (truncate_to<int>(body.body_clock / 5) % 3 == 2) return goal;
     const float angle = heading_of(ground(body.head_point) - goal) + 0.9f * body.side;
     return goal + heading_direction(angle) * 360;
 }

@@ -29,17 +29,13 @@ using enum TitanPhase;
 
 // --- Whom it fights
 
-TitanTarget target_of(const Player& marine) {
-    return {marine.pos, marine.id, marine.alive};
-}
-
 bool in_clear_sight(const Game& game, Vec3 eye, const Player& marine) {
     return marine.alive && length(ground(marine.pos) - ground(eye)) < TITAN_SIGHT &&
            world_line_clear(game.level, eye, marine.pos);
 }
 
-// The one it already fights, else the nearest that it sees, else the nearest at all.
-TitanTarget target_choose(const Game& game, const Titan& titan, Vec3 eye) {
+// The one it already fights, else the nearest that it sees, else the nearest at all. May be null.
+const Player* target_choose(const Game& game, const Titan& titan, Vec3 eye) {
     const Player* seen = nullptr;
     const Player* nearest = nullptr;
     const auto distance = [&](const Player& marine) {
@@ -51,12 +47,11 @@ TitanTarget target_choose(const Game& game, const Titan& titan, Vec3 eye) {
     for (const Player& marine : game.players) {
         if (!marine.alive) continue;
         const bool sees = in_clear_sight(game, eye, marine);
-        if (sees && marine.id == titan.target) return target_of(marine);
+        if (sees && marine.id == titan.target) return &marine;
         if (sees && is_nearer(marine, seen)) seen = &marine;
         if (is_nearer(marine, nearest)) nearest = &marine;
     }
-    if (!nearest) return {};
-    return target_of(seen ? *seen : *nearest);
+    return seen ? seen : nearest;
 }
 
 // Whether it is awake. Who was woken by a shot needs no announcement.
@@ -74,85 +69,71 @@ bool titan_wakes(Titan& titan, const Game& game, Vec3 eye, std::vector<FightEven
 
 // --- The attacks of the four that are no herald
 
-struct TitanTurn {
-    Game& game;
-    Titan& titan;
-    TitanForm form;
-    TitanTarget target;
-    bool sees = false;
-
-    const TitanStats& stats() const { return TITAN_STATS[size_t(titan.kind)]; }
-    bool has_target() const { return target.alive != NO_TITAN_TARGET; }
-};
+const TitanStats& stats_of(const Titan& titan) {
+    return TITAN_STATS[size_t(titan.kind)];
+}
 
 void enter_once(Titan& titan, TitanPhase phase) {
     if (titan.phase != phase) titan_enter_phase(titan, phase);
 }
 
-void titan_walk(TitanTurn& turn) {
+void titan_walk(const TitanTurn& turn) {
     enter_once(turn.titan, walk);
-    titan_move_step(turn.game, turn.titan, turn.form.form->walk_len, turn.form.form->stride_length,
-                    turn.target, titan_cycle_level(turn.game));
+    titan_move_step(turn);
 }
 
 // Slow ones walk toward who stands beside them, the others turn on the spot with small steps.
-void titan_face_target(TitanTurn& turn) {
+void titan_face_target(const TitanTurn& turn) {
     Titan& titan = turn.titan;
-    const TitanStats& stats = turn.stats();
+    const TitanStats& stats = stats_of(titan);
     if (!stats.turns_fast) return titan_walk(turn);
-    titan_turn_toward(titan, ground(turn.target.pos),
+    titan_turn_toward(titan, ground(turn.target->pos),
                       1.5f * stats.turn_rate * titan_haste(turn.game));
     if (!stats.walks) return;
     enter_once(titan, walk);
     titan.walk_time = std::fmod(titan.walk_time + 0.01f, turn.form.form->walk_len);
 }
 
-void titan_rove(TitanTurn& turn) {
+void titan_rove(const TitanTurn& turn) {
     Titan& titan = turn.titan;
-    const Vec2 way = ground(turn.target.pos) - ground(titan.pos);
-    if (turn.has_target() && titan.attack_cooldown <= 0 && turn.sees && titan.volley == 0) {
+    if (turn.sees && titan.attack_cooldown <= 0 && titan.volley == 0) {
+        const Vec2 way = ground(turn.target->pos) - ground(titan.pos);
         if (std::abs(angle_wrap(heading_of(way) - titan.yaw)) >= 1) return titan_face_target(turn);
         titan_enter_phase(titan, titan.kind == TitanKind::bastion ? open : charge);
-        return titan_aim_begin(titan, turn.form, turn.target.pos);
+        return titan_aim_begin(turn);
     }
-    if (turn.stats().walks) return titan_walk(turn);
-    if (turn.has_target())
-        titan_turn_toward(titan, ground(turn.target.pos), turn.stats().turn_rate);
+    if (stats_of(titan).walks) return titan_walk(turn);
+    if (turn.target) titan_turn_toward(titan, ground(turn.target->pos), stats_of(titan).turn_rate);
 }
 
-void titan_phase_step(TitanTurn& turn) {
+void titan_phase_step(const TitanTurn& turn) {
     Titan& titan = turn.titan;
-    const TitanRig& form = *turn.form.form;
-    const auto follow = [&](float length, TitanPhase next) {
-        if (titan.phase_time < length) return false;
-        titan_enter_phase(titan, next);
-        return true;
-    };
-    const auto rest = [&](float length, TitanPhase next) {
-        if (follow(length, next))
-            titan.attack_cooldown = turn.stats().attack_cooldown_base / titan_haste(turn.game);
-    };
     titan.attack_cooldown -= TICK;
+    const bool is_over = titan.phase_time >= titan_phase_length(*turn.form.form, titan.phase);
+    const auto follow = [&](TitanPhase next) {
+        if (is_over) titan_enter_phase(titan, next);
+    };
+    const auto rest = [&](TitanPhase next) {
+        if (is_over)
+            titan.attack_cooldown = stats_of(titan).attack_cooldown_base / titan_haste(turn.game);
+        follow(next);
+    };
     switch (titan.phase) {
         case idle:
         case walk:
             return titan_rove(turn);
         case charge:
-            follow(1.5f, fire);
-            return;
+            return follow(fire);
         case fire:
-            follow(2, recover);
-            return;
+            return follow(recover);
         case recover:
-            return rest(std::max(form.beam_len - 3.5f, 0.4f), walk);
+            return rest(walk);
         case open:
-            follow(form.open_len, salvo);
-            return;
+            return follow(salvo);
         case salvo:
-            follow(std::max(form.fire_len, 2.6f), close);
-            return;
+            return follow(close);
         case close:
-            return rest(form.close_len, idle);
+            return rest(idle);
         case dead:
         case split:
         case shockwave:
@@ -163,13 +144,14 @@ void titan_phase_step(TitanTurn& turn) {
 }
 
 // Its aim follows slower than a marine runs, and slower still over a distance.
-void titan_track(TitanTurn& turn) {
+void titan_track(const TitanTurn& turn) {
     Titan& titan = turn.titan;
-    if (!turn.has_target() || titan.phase < charge || titan.phase > close) return;
+    if (!turn.target || titan.phase < charge || titan.phase > close) return;
     const bool begins = titan.phase == charge || titan.phase == open;
-    titan_turn_toward(titan, ground(turn.target.pos), turn.stats().turn_rate * (begins ? 1.4f : 1));
+    titan_turn_toward(titan, ground(turn.target->pos),
+                      stats_of(titan).turn_rate * (begins ? 1.4f : 1));
     const bool is_set = titan.phase == open && titan.phase_time > turn.form.form->open_len - 1;
-    titan_aim_track(titan, turn.form, turn.target.pos, is_set ? 0 : titan_haste(turn.game));
+    titan_aim_track(turn, is_set ? 0 : titan_haste(turn.game));
 }
 
 void salvo_shells(const TitanTurn& turn, std::vector<FightEvent>& events) {
@@ -236,20 +218,18 @@ void titan_live_step(Game& game, size_t index, const TitanForm& form,
     const Vec3 eye = raised(titan.pos, 0.8f * form.form->rig_height);
     if (!titan_wakes(titan, game, eye, events)) return;
     const float walk_before = titan.walk_time;
-    const TitanTarget target = target_choose(game, titan, eye);
-    titan.target = target.alive == NO_TITAN_TARGET ? 255 : target.id;
-    const bool sees = target.alive == 1 &&
-                      length(ground(target.pos) - ground(titan.pos)) < TITAN_SIGHT &&
-                      world_line_clear(game.level, eye, target.pos);
-    TitanTurn turn{game, titan, form, target, sees};
+    const Player* const target = target_choose(game, titan, eye);
+    titan.target = target ? target->id : 255;
+    const bool sees = target && in_clear_sight(game, eye, *target);
+    const TitanTurn turn{game, titan, form, target, sees};
     if (titan.kind == TitanKind::herald) {
-        herald_step(game, index, target, sees, events);
+        herald_step(turn, events);
     } else {
         titan_phase_step(turn);
         salvo_shells(turn, events);
         titan_track(turn);
-        titan_volley_step(game, titan, *form.form, *form.rig, target, sees,
-                          (titan_marines_alive(game) > 1 ? 1 : 1.5f) / titan_haste(game), events);
+        titan_volley_step(turn, (titan_marines_alive(game) > 1 ? 1 : 1.5f) / titan_haste(game),
+                          events);
     }
     footfall_step(turn, walk_before, events);
 }
@@ -371,6 +351,11 @@ void pickups_return(Game& game) {
     }
 }
 
+// 0..4
+float cycles_past(const Game& game) {
+    return float(std::min(std::max(game.cycle, 1u) - 1, 4u));
+}
+
 // More marines make them stronger, also those who join later.
 void titans_scale(Game& game) {
     const size_t marines = std::max<size_t>(game.players.size(), 1);
@@ -396,12 +381,8 @@ std::string_view titan_hint(const Titan& titan) {
     return SPLIT[std::min<size_t>(titan.splits, 2) - 1];
 }
 
-uint32_t titan_cycle_level(const Game& game) {
-    return std::min(std::max(game.cycle, 1u) - 1, 4u);
-}
-
 float titan_haste(const Game& game) {
-    return 1 + 0.12f * float(titan_cycle_level(game));
+    return 1 + 0.12f * cycles_past(game);
 }
 
 size_t titan_marines_alive(const Game& game) {
@@ -411,7 +392,37 @@ size_t titan_marines_alive(const Game& game) {
 int titan_full_health(const Game& game, TitanKind kind) {
     const auto mates = float(std::max<size_t>(game.players.size(), 1) - 1);
     return round_to<int>(float(TITAN_STATS[size_t(kind)].health) * (1 + 0.6f * mates) *
-                         (1 + 0.15f * float(titan_cycle_level(game))));
+                         (1 + 0.15f * cycles_past(game)));
+}
+
+float titan_phase_length(const TitanRig& form, TitanPhase phase) {
+    using enum TitanPhase;
+    switch (phase) {
+        case charge:
+            return 1.5f;
+        case fire:
+            return 2;
+        case recover:
+            return std::max(form.beam_len - 3.5f, 0.4f);
+        case open:
+            return form.open_len;
+        case salvo:
+            return std::max(form.fire_len, 2.6f);
+        case close:
+            return form.close_len;
+        case shockwave:
+            return form.sweep_len;
+        case slam:
+            return form.slam_len;
+        case barrage:
+            return form.salvo_len;
+        case idle:
+        case walk:
+        case dead:
+        case split:
+            return 0;
+    }
+    return 0;
 }
 
 void titan_clocks_step(Titan& titan) {

@@ -29,8 +29,7 @@ void titan_fight_tick(Game& game);
 void titan_take_damage(Game& game, size_t titan, bool core, Vec3 point, Vec3 direction, int damage);
 void titan_drop_supplies(Game& game, size_t titan, size_t count, int seed);
 
-// How far the cycle has come, 0..4, and how much faster that makes them.
-uint32_t titan_cycle_level(const Game& game);
+// How much faster this cycle makes them.
 float titan_haste(const Game& game);
 
 size_t titan_marines_alive(const Game& game);
@@ -88,12 +87,13 @@ TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float
 // The name of the sector's boss.
 std::string_view sector_giant_display_name(const Game& game);
 
-// A marine as a titan sees it.
-constexpr uint8_t NO_TITAN_TARGET = 2;  // for `alive`
-struct TitanTarget {
-    Vec3 pos{};  // of the eye
-    uint8_t id = 0;
-    uint8_t alive = NO_TITAN_TARGET;
+// What a titan goes by in its tick.
+struct TitanTurn {
+    Game& game;
+    Titan& titan;
+    TitanForm form;
+    const Player* target = nullptr;  // whom it fights, if anybody lives
+    bool sees = false;               // its target
 };
 
 enum class FightEventKind : uint8_t {
@@ -116,6 +116,9 @@ struct FightEvent {
 
 void titan_enter_phase(Titan& titan, TitanPhase phase);
 
+// Seconds that a phase of an attack lasts; 0 for the others.
+float titan_phase_length(const TitanRig& form, TitanPhase phase);
+
 // All that count how long ago something was.
 void titan_clocks_step(Titan& titan);
 
@@ -123,20 +126,18 @@ void titan_clocks_step(Titan& titan);
 bool titan_time_comes(const Titan& titan, float time);
 
 // The beam first looks where the target is, then follows it; not at all for a haste of 0.
-void titan_aim_begin(Titan& titan, const TitanForm& form, Vec3 target);
-void titan_aim_track(Titan& titan, const TitanForm& form, Vec3 target, float haste);
+void titan_aim_begin(const TitanTurn& turn);
+void titan_aim_track(const TitanTurn& turn, float haste);
 void titan_beams_step(Game& game);
 void titan_shell_burst(Game& game, size_t titan);  // the great shot of a fortress
 
-// `cycle_level` is 0..4.
-void titan_move_step(Game& game, Titan& titan, float walk_len, float stride_length,
-                     const TitanTarget& target, uint32_t cycle_level);
+// To the points of its route, toward its target or on patrol.
+void titan_move_step(const TitanTurn& turn);
 void titan_turn_toward(Titan& titan, Vec2 at, float rate);
 Vec3 titan_aim_direction(float yaw, TitanKind kind, Vec3 direction);
 
-void titan_volley_step(Game& game, Titan& titan, const TitanRig& form, const Rig& rig,
-                       const TitanTarget& target, bool sees, float factor,
-                       std::vector<FightEvent>& events);
+// `rest` is a factor of the time between two volleys.
+void titan_volley_step(const TitanTurn& turn, float rest, std::vector<FightEvent>& events);
 void titan_volley_shot(Game& game, size_t titan, uint8_t shot, VolleyKind volley);
 void titan_volley_lines(Game& game);
 void titan_drop_shell(Game& game, Vec2 at);

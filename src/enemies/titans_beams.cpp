@@ -104,13 +104,16 @@ Vec3 emitter_now(const Titan& titan, const TitanForm& form) {
 
 }  // namespace
 
-void titan_aim_begin(Titan& titan, const TitanForm& form, Vec3 target) {
-    const Vec3 emitter = emitter_now(titan, form);
-    titan.aim = titan_aim_direction(titan.yaw, titan.kind, target - emitter);
+void titan_aim_begin(const TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    const Vec3 way = turn.target->pos - emitter_now(titan, turn.form);
+    titan.aim = titan_aim_direction(titan.yaw, titan.kind, way);
 }
 
-void titan_aim_track(Titan& titan, const TitanForm& form, Vec3 target, float haste) {
-    const Vec3 emitter = emitter_now(titan, form);
+void titan_aim_track(const TitanTurn& turn, float haste) {
+    Titan& titan = turn.titan;
+    const Vec3 target = turn.target->pos;
+    const Vec3 emitter = emitter_now(titan, turn.form);
     const bool begins = titan.phase == charge || titan.phase == open;
     const float far = std::max(length(target - emitter), 100.0f);
     const float rate = haste == 0 ? 0 : begins ? 1.1f : std::min(130 * haste / far, 0.45f);

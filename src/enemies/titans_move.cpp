@@ -31,14 +31,14 @@ std::vector<Vec2> patrol_route(const Level& level, Vec2 around) {
 }
 
 // To the point nearest to its target, or to the second one: by turns, so that it does not stand.
-void route_choose(Titan& titan, const TitanTarget& target) {
+void route_choose(Titan& titan, const Player* target) {
     titan.stuck_time = 0;
     std::vector<size_t> others;
     for (size_t i = 0; i < titan.route.size(); ++i)
         if (i != titan.route_at) others.push_back(i);
-    if (target.alive != NO_TITAN_TARGET)
+    if (target)
         std::ranges::stable_sort(others, {}, [&](size_t point) {
-            return length(titan.route[point] - ground(target.pos));
+            return length(titan.route[point] - ground(target->pos));
         });
     titan.route_at =
         others.empty() ? 0 : others[std::min<size_t>(titan.steps % 2, others.size() - 1)];
@@ -66,26 +66,27 @@ Vec3 titan_aim_direction(float yaw, TitanKind kind, Vec3 direction) {
     return view_direction(yaw + aside, pitch);
 }
 
-void titan_move_step(Game& game, Titan& titan, float walk_len, float stride_length,
-                     const TitanTarget& target, uint32_t cycle_level) {
-    const Level& level = game.level;
+void titan_move_step(const TitanTurn& turn) {
+    Titan& titan = turn.titan;
+    const Level& level = turn.game.level;
     if (titan.route.empty()) {
         titan.route = patrol_route(level, ground(titan.pos));
         titan.route_at = titan.route.size();
-        return route_choose(titan, target);
+        return route_choose(titan, turn.target);
     }
     if (titan.route_at >= titan.route.size()) return;
     const Vec2 goal = titan.route[titan.route_at];
     const Vec2 way = goal - ground(titan.pos);
-    if (length(way) < 70 || titan.stuck_time > 2) return route_choose(titan, target);
+    if (length(way) < 70 || titan.stuck_time > 2) return route_choose(titan, turn.target);
 
-    const float haste = 1 + 0.12f * float(cycle_level);
+    const float haste = titan_haste(turn.game);
     const float off = std::abs(angle_wrap(heading_of(way) - titan.yaw));
     const float facing = clamp(1 - off / 1.2f, 0, 1);
     titan_turn_toward(titan, goal, TITAN_STATS[size_t(titan.kind)].turn_rate * haste);
+    const TitanRig& form = *turn.form.form;
     titan.walk_time =
-        std::fmod(titan.walk_time + (0.45f + 0.55f * facing) * haste * TICK, walk_len);
-    const float step = stride_length / walk_len * facing * haste * TICK;
+        std::fmod(titan.walk_time + (0.45f + 0.55f * facing) * haste * TICK, form.walk_len);
+    const float step = form.stride_length / form.walk_len * facing * haste * TICK;
     const Vec2 to = ground(titan.pos) + heading_direction(titan.yaw) * step;
     if (titan_can_stand(level, to, 40, titan.pos.y + 20))
         titan.pos = at_height(to, approach(titan.pos.y, level_floor_at(level, to), 1));

@@ -94,35 +94,12 @@ std::optional<size_t> rest_clip(const Titan& titan, const TitanRig& form) {
     return own ? own : form.idle_clip;
 }
 
-// How far the phase had come when it ended.
-float phase_end_time(const Titan& titan, const TitanRig& form, TitanPhase phase) {
-    switch (phase) {
-        case charge:
-            return 1.5f;
-        case fire:
-            return 2;
-        case recover:
-            return std::max(form.beam_len - 3.5f, 0.4f);
-        case open:
-            return form.open_len;
-        case salvo:
-            return std::max(form.fire_len, 2.6f);
-        case close:
-            return form.close_len;
-        case split:
-            return 60;
-        case shockwave:
-            return form.sweep_len;
-        case slam:
-            return form.slam_len;
-        case barrage:
-            return form.salvo_len;
-        case idle:
-        case walk:
-        case dead:
-            return titan.phase_time;
-    }
-    return 0;
+// How far the phase before this one had come when it ended.
+float ended_at(const Titan& titan, const TitanRig& form) {
+    constexpr float LONG_OVER = 60;
+    if (titan.prev_phase == split) return LONG_OVER;
+    const float length = titan_phase_length(form, titan.prev_phase);
+    return length > 0 ? length : titan.phase_time;
 }
 
 // The beam clip runs on from charge through fire to recover.
@@ -134,7 +111,7 @@ std::vector<ClipLayer> phase_layers(const Titan& titan, const TitanRig& form) {
     const bool fades = titan.phase_time < CROSS_FADE && !runs_on(titan.prev_phase, titan.phase);
     std::vector<ClipLayer> layers;
     if (fades) {
-        const float time = phase_end_time(titan, form, titan.prev_phase);
+        const float time = ended_at(titan, form);
         if (const auto layer = titan_phase_layer(titan, form, titan.prev_phase, time))
             layers.push_back(*layer);
     }

@@ -162,14 +162,13 @@ void volley_lines_push(Game& game, size_t index) {
 
 }  // namespace
 
-void titan_volley_step(Game&, Titan& titan, const TitanRig& form, const Rig& rig,
-                       const TitanTarget& target, bool sees, float factor,
-                       std::vector<FightEvent>& events) {
+void titan_volley_step(const TitanTurn& turn, float rest, std::vector<FightEvent>& events) {
+    Titan& titan = turn.titan;
     if (titan.volley == 0) {
         titan.volley_cooldown -= TICK;
         const bool is_free = titan.phase == TitanPhase::idle || titan.phase == TitanPhase::walk;
-        if (sees && is_free && titan.volley_cooldown <= 0)
-            volley_begin(titan, {&form, &rig}, ground(target.pos));
+        if (turn.sees && is_free && titan.volley_cooldown <= 0)
+            volley_begin(titan, turn.form, ground(turn.target->pos));
         return;
     }
     const VolleyRow& volley = volley_of(titan);
@@ -185,7 +184,7 @@ void titan_volley_step(Game&, Titan& titan, const TitanRig& form, const Rig& rig
     if (now < volley.span) return;
     titan.volley = 0;
     titan.volley_clock = 0;
-    titan.volley_cooldown = volley.cooldown * factor;
+    titan.volley_cooldown = volley.cooldown * rest;
 }
 
 void titan_volley_shot(Game& game, size_t index, uint8_t shot, VolleyKind volley) {

@@ -52,9 +52,7 @@ void pipe_take_result(RelayPipe& pipe, Instant now) {
 
 // The other side learns that it need not wait for more.
 void pipe_end(RelayPipe& pipe) {
-    if (!pipe.socket) return;
-    (void)pipe.socket->write(std::array{uint8_t(PipeMessage::bye)});
-    pipe.socket->close();
+    if (pipe.socket) pipe.socket->close(std::array{uint8_t(PipeMessage::bye)});
     pipe.socket.reset();
 }
 
