@@ -254,7 +254,7 @@ struct Scud {
     lit: bool,  // from below, by a low sun
 }
 
-// Ragged and low, the fastest of all.
+// Ragged and low, the fastest of all. It ends above the horizon, or it would hide the mountains.
 fn scud_at(r: SkyRay) -> Scud {
     let q = deck(r.dir, 700.0, vec2f(800.0, 430.0), 3.0, 70.0);
     let d = fbmw(q, 16.0);
@@ -291,6 +291,13 @@ fn lightning(r: SkyRay) -> Flash {
     return Flash(power, power * exp(-ang * ang / 0.03), bolt);
 }
 
+// Its light in the haze and on the clouds of the sky behind the mountains, and the bolt.
+fn struck(c: vec3f, sky: vec3f, flash: Flash, cover: f32) -> vec3f {
+    let clouds = select(0.0, cover, all(c == sky));
+    let lit = c + vec3f(0.30, 0.34, 0.55) * (flash.glow * (0.15 + 0.8 * clouds));
+    return select(lit, vec3f(2.2, 2.3, 3.0), flash.bolt);
+}
+
 // Below the rim of the world.
 fn haze_below(r: SkyRay) -> vec3f {
     return mix(far_haze(), 0.55 * far_haze(), saturate(-4.0 * r.el));
@@ -305,11 +312,9 @@ fn dusk_sky(r: SkyRay) -> vec3f {
     c = streaks(sun(c, r, 0.30, 0.35, 0.11), r, 0.5);
     let heap = heap_cloud(r, 0.50, 0.555);
     c = mix(c, heap_colour(r, heap.tone, 1.0, 0.20), heap.cover) + shafts(r, heap.cover);
-    c = dusty_ridges(c, r);
-    let scud = scud_at(r);
     let flash = lightning(r);
-    c += vec3f(0.30, 0.34, 0.55) * flash.glow * (0.15 + 0.8 * heap.cover);
-    c = select(c, vec3f(2.2, 2.3, 3.0), flash.bolt);
+    c = struck(dusty_ridges(c, r), c, flash, heap.cover);
+    let scud = scud_at(r);
     let low = select(vec3f(0.030, 0.019, 0.018), 0.075 * fr.sun_col, scud.lit);
     return mix(c, low + vec3f(0.55, 0.60, 0.95) * flash.glow, scud.cover);
 }
@@ -625,7 +630,7 @@ fn vista_sky(r: SkyRay) -> vec3f {
     let heap = heap_cloud(r, 0.57, 0.61);
     c = mix(c, violet * heap_colour(r, heap.tone, 0.7, 0.13), heap.cover);
     c = giant_planet(c, r) + shafts(r, heap.cover);
-    return vista_rings(c, r);
+    return struck(vista_rings(c, r), c, lightning(r), heap.cover);
 }
 
 // --- The shattered planet ---
@@ -827,7 +832,7 @@ fn neon(c: vec3f, f: Flight) -> vec3f {
     let bar = floor(bars);
     let level = hash3(vec3f(bar, floor(14.0 * f.time), 3.0)) * (0.5 + 0.5 * sin(0.7 * bar + 5.0 * f.time));
     if (edge < 0.0) {
-        return vec3f(0.30, 1.40, 1.70);
+        return select(c, vec3f(0.30, 1.40, 1.70), edge > -0.008);
     }
     let glow = 0.6 * vec3f(0.45, 0.25, 0.9) * exp(-26.0 * edge);
     if (edge < 0.007) {

@@ -198,23 +198,33 @@ TEST(Drawn, LightGathersBeforeAHeavyShot) {
 
 // A blink that quickens must not leap with the clock.
 TEST(Drawn, WarningsBlinkEvenlyLateInAGame) {
-    Game game;
-    game.level = level_from_map("...");
-    const auto light = [&](float age) {
+    const auto shell = [](Game& game, float age) {
+        game.projectiles.push_back({.pos = Vec3(96, 720 * (1.3f - age), 32),
+                                    .dir = Vec3(0, -1),
+                                    .age = age,
+                                    .type = ProjectileType::falling_shell});
+    };
+    const auto serpent = [](Game& game, float age) {
+        Machine machine = machine_new(MachineKind::serpent, {96, 32}, game);
+        machine_enter_state(machine, MachineState::deploy, 1.7f);
+        machine.state_time = age;
+        machine.body->surface_point = machine.pos;
+        game.machines.push_back(std::move(machine));
+    };
+    const auto light = [](auto& place, float age) {
+        Game game;
+        game.level = level_from_map("...");
         game.clock = 3000 + age;
-        game.projectiles = {
-            {.pos = Vec3(96, 720 * (1.3f - age), 32),
-             .dir = Vec3(0, -1),
-             .age = age,
-             .type = ProjectileType::falling_shell}
-        };
+        place(game, age);
         SpriteBuilder out;
         sprites_clear(out, view_along_x());
         scene_build_static(game, {}, {}, {}, out);
         return out.glows.at(0).light.w;
     };
-    for (float age = 0.1f; age < 1.2f; age += 0.05f)
-        EXPECT_NEAR(light(age), light(age + TICK / 4), 0.06f) << age;
+    for (float age = 0.1f; age < 1.2f; age += 0.05f) {
+        EXPECT_NEAR(light(shell, age), light(shell, age + TICK / 4), 0.06f) << age;
+        EXPECT_NEAR(light(serpent, age), light(serpent, age + TICK / 4), 0.06f) << age;
+    }
 }
 
 // As one walks and climbs, motes come and go with next to no light.

@@ -86,6 +86,19 @@ TEST(Online, LateAnswersOfTheLobbyChangeNothing) {
     EXPECT_EQ(party[0]->game.players.size(), 2u);
 }
 
+TEST(Online, TheGameOutlivesACutRelayAndAForgetfulLobby) {
+    LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 2);
+    ASSERT_EQ(party.size(), 2u);
+    const auto heard = [&] { return net_client(party[1]->net)->snapshot_number; };
+    const uint32_t before = heard();
+    lobby.cut_pipes();
+    lobby.forget_games();
+    EXPECT_TRUE(
+        online_play_until(party, 10, [&] { return heard() > before + 30 && lobby.games() == 1; }));
+    EXPECT_EQ(party[1]->state(), SessionState::client);
+}
+
 // id, version, players, age, the game that it goes on with, seat
 TEST(Online, TheRightGameIsChosen) {
     const auto entry = [](std::string id, uint32_t players, uint64_t age, std::string after = "",
@@ -143,7 +156,7 @@ TEST(Json, IsReadOrRefusedWithItsPlace) {
 
 // Certificates are checked: nobody reports to a server that only claims the name.
 TEST(Reports, BenchFiguresOfAPhase) {
-    BenchAccumulator phase{.sector = 3};
+    BenchAccumulator phase{.sector = 3, .start = {.timed_frames = 1}};
     for (const double ms : {10, 20, 30, 40})
         bench_add_frame(phase, {.frame = ms, .game = 1}, StageTimes{.timed_frames = 4});
     PulsePayload report = bench_build_report(phase);
@@ -155,9 +168,11 @@ TEST(Reports, BenchFiguresOfAPhase) {
              {"p90",         "40.0"       },
              {"low1_fps",    "25.0"       },
              {"game_ms",     "1.0"        },
-             {"gpu_samples", "4"          }
+             {"gpu_samples", "3"          }
     })
         EXPECT_EQ(report[key], value) << key;
+    bench_add_frame(phase, {}, StageTimes{.timed_frames = 3});
+    EXPECT_EQ(bench_build_report(phase)["gpu_samples"], "3") << "of the renderer made anew";
     report = bench_build_report({});
     EXPECT_EQ(report["ms"], "null");
     EXPECT_EQ(report["low1_fps"], "100000.0");

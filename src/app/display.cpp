@@ -36,6 +36,7 @@ void lost_card_replace(Display& display) {
     if (!reason) return;
     ++display.lost_cards;
     display.lost_reason = *reason;
+    display.lost_name = display.renderer->card.names.card;
     console_line(fmt::format("the graphics card failed ({}); renderer {} made anew", *reason,
                              display.lost_cards));
     renderer_close(display);

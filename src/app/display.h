@@ -22,8 +22,9 @@ struct Display {
     bool cpu = false;     // the player wants no card
     uint32_t rows = 270;  // of the card's picture, until the look tells another
     uint32_t lost_cards = 0;
-    std::string lost_reason{};  // of the last one
-    Instant drawn{};            // the last picture was ready to be shown
+    std::string lost_name{};  // of the last one, and why it failed
+    std::string lost_reason{};
+    Instant drawn{};  // the last picture was ready to be shown
 };
 
 // The card that draws into a window; without one the console says why.

@@ -35,7 +35,7 @@ void lost_card_send(Reports& reports, const Display& display) {
     PulsePayload payload;
     payload["why"] = json_quoted(display.lost_reason);
     payload["n"] = std::to_string(display.lost_cards);
-    payload["gpu"] = json_quoted(card_name(display));
+    payload["gpu"] = json_quoted(display.lost_name);
     payload["build"] = json_quoted(build_id());
     pulse_send_event(reports.reporter, "gpu_reset", payload);
 }

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <numeric>
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "base/numbers.h"
@@ -24,8 +23,6 @@
 #include "levels/world.h"
 
 namespace {
-
-constexpr uint32_t LAST_SECTOR = 10;
 
 // 0..127 from the health that is left: a chance without a draw.
 int hurt_roll(int health, uint32_t mask, uint32_t factor) {
@@ -150,14 +147,8 @@ void machines_scatter(Game& game, const Machine& dead) {
 }
 
 void boss_fall(Game& game, const Machine& boss) {
-    game.boss_down = true;
-    const std::string name = machine_display_name(boss);
-    if (game.level.index == LAST_SECTOR && !game.ending) {
-        game_post_hud_message(game, EVERYBODY, name + " DESTROYED - THE MACHINES FALL SILENT", 5);
-        ending_silence_machines(game, boss.pos);
-    } else {
-        game_post_hud_message(game, EVERYBODY, name + " DESTROYED - PORTAL OPEN", 5);
-    }
+    boss_beaten(game, machine_display_name(boss));
+    if (boss_ends_cycle(game)) ending_silence_machines(game, boss.pos);
 }
 
 }  // namespace
@@ -207,7 +198,7 @@ void machine_body_fall(Game& game, const Machine& machine, const RagdollHit& hit
         if (is_large_kind(machine.kind))
             ragdoll_break_joints(*ragdoll, machine_aim_point(machine), remains.limb_speed,
                                  remains.limb_share);
-        ragdolls_remove_owner(game.ragdolls, std::move(*ragdoll));
+        ragdolls_add(game.ragdolls, std::move(*ragdoll));
     }
     particles_burst(game, raised(machine.pos, 26), remains.gibs, remains.colour, 150,
                     remains.gib_size);

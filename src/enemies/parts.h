@@ -70,7 +70,7 @@ std::optional<Ragdoll> machine_ragdoll_from_pose(const Game& game, const Machine
 void ragdoll_break_joints(Ragdoll& ragdoll, Vec3 point, float impulse, float share);
 
 // In place of an earlier one of the same owner; the oldest fades when there are too many.
-void ragdolls_remove_owner(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll);
+void ragdolls_add(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll);
 
 // Lets a body move again that has come to rest.
 void ragdoll_wake(Ragdoll& ragdoll);

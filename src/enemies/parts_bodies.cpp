@@ -81,7 +81,7 @@ void ragdoll_wake(Ragdoll& ragdoll) {
     ragdoll.age = std::min(ragdoll.age, 3.0f);  // old bodies would stop at once
 }
 
-void ragdolls_remove_owner(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll) {
+void ragdolls_add(std::vector<Ragdoll>& ragdolls, Ragdoll ragdoll) {
     std::erase_if(ragdolls, [&](const Ragdoll& old) { return old.owner == ragdoll.owner; });
     ragdolls.push_back(std::move(ragdoll));
     for (size_t i = 0; i + MAX_RAGDOLLS < ragdolls.size(); ++i)

@@ -1,6 +1,6 @@
 #include <algorithm>
 #include <cmath>
-#include <string>
+#include <string_view>
 
 #include <fmt/format.h>
 
@@ -9,6 +9,7 @@
 #include "enemies/damage.h"
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
+#include "game/ending.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/loot.h"
@@ -83,12 +84,7 @@ void titan_die(Game& game, Titan& titan) {
     const std::string_view name = TITAN_STATS[size_t(titan.kind)].display;
     if (!titan.boss)
         return game_post_hud_message(game, EVERYBODY, fmt::format("{} DESTROYED", name), 3.5f);
-    game.boss_down = true;
-    const bool ends = titan_ends_campaign(game, titan);
-    game_post_hud_message(
-        game, EVERYBODY,
-        fmt::format("{} DESTROYED - {}", name, ends ? "THE MACHINES FALL SILENT" : "PORTAL OPEN"),
-        5);
+    boss_beaten(game, name);
 }
 
 void core_sparks(Game& game, Vec3 point, Vec3 direction, int damage) {
@@ -100,8 +96,7 @@ void core_sparks(Game& game, Vec3 point, Vec3 direction, int damage) {
 }  // namespace
 
 bool titan_ends_campaign(const Game& game, const Titan& titan) {
-    constexpr uint32_t LAST_SECTOR = 10;
-    return titan.boss && game.level.index == LAST_SECTOR && !game.ending;
+    return titan.boss && boss_ends_cycle(game);
 }
 
 void titan_take_damage(Game& game, size_t index, bool core, Vec3 point, Vec3 direction,

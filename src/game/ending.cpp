@@ -1,5 +1,7 @@
 #include "game/ending.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -197,12 +199,23 @@ void presses_take(Ending& ending, const LocalInput& local) {
 
 void machine_collapse(Game& game, const Machine& machine) {
     if (auto body = machine_ragdoll_from_pose(game, machine, {.point = machine_aim_point(machine)}))
-        ragdolls_remove_owner(game.ragdolls, std::move(*body));
+        ragdolls_add(game.ragdolls, std::move(*body));
     const float height = stats_of(machine.kind).height * machine_scale(machine);
     particles_burst(game, raised(machine.pos, 0.7f * height), 5, 0xFFB060, 70, 1.1f);
 }
 
 }  // namespace
+
+bool boss_ends_cycle(const Game& game) {
+    return game.level.index == LAST_SECTOR && !game.ending;
+}
+
+void boss_beaten(Game& game, std::string_view name) {
+    game.boss_down = true;
+    const std::string_view news =
+        boss_ends_cycle(game) ? "THE MACHINES FALL SILENT" : "PORTAL OPEN";
+    game_post_hud_message(game, EVERYBODY, fmt::format("{} DESTROYED - {}", name, news), 5);
+}
 
 EndingShot ending_shot(const Level& level, const Ending& ending, size_t marines, float time) {
     constexpr float MOVE_TIME = 26;  // then it only sways

@@ -1,6 +1,12 @@
 #pragma once
 
+#include <string_view>
+
 #include "game/game.h"
+
+// The boss of the sector has been beaten: the portal opens, or the cycle ends.
+void boss_beaten(Game& game, std::string_view name);
+bool boss_ends_cycle(const Game& game);
 
 // The last boss has fallen there: machines drop where they stand, and the ending begins.
 void ending_silence_machines(Game& game, Vec3 point);

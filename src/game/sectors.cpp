@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr uint32_t CAMPAIGN_SECTORS = 11;
 constexpr uint32_t FIRST_ARENA = 90;
 
 // Every machine computes the same sector from its number alone.
@@ -199,7 +198,7 @@ std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
 Level level_build(uint32_t index) {
     const auto text = level_text_by_index(index);
     if (!text && index < FIRST_ARENA)
-        return level_generated(sector_seed(index), index - CAMPAIGN_SECTORS + 1);
+        return level_generated(sector_seed(index), index - LAST_SECTOR);
     if (!text) return room_layout_build(index);
     auto level = level_parse(*text, index);
     if (!level) fatal(fmt::format("level {}: {}", index, level.error()));
@@ -208,7 +207,7 @@ Level level_build(uint32_t index) {
 
 Level level_generated(uint64_t seed, uint32_t depth) {
     depth = std::max(depth, 1u);
-    const uint32_t index = depth + CAMPAIGN_SECTORS - 1;
+    const uint32_t index = depth + LAST_SECTOR;
     auto level = level_parse(levelgen_sector_text(seed, depth), index);
     if (!level) fatal(fmt::format("generated sector {} depth {}: {}", seed, depth, level.error()));
     return std::move(*level);

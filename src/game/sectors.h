@@ -6,6 +6,8 @@
 #include "game/game.h"
 #include "levels/levels.h"
 
+constexpr uint32_t LAST_SECTOR = 10;  // of the campaign
+
 // The sector of that number: 0 to 10 are the campaign, 11 to 89 are generated, 90 to 95 are arenas
 // to try things in, and all beyond follow one of a few layouts.
 Level level_build(uint32_t index);

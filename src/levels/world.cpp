@@ -1,5 +1,4 @@
 #include "levels/world.h"
-#include "base/lists.h"
 
 #include <algorithm>
 #include <cmath>

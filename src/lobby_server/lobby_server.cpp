@@ -7,7 +7,6 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/ssl/context.hpp>
-#include <boost/asio/steady_timer.hpp>
 #include <boost/beast/core/buffers_to_string.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/core/tcp_stream.hpp>
@@ -35,6 +34,12 @@ using Response = http::response<http::string_body>;
 
 constexpr auto GAME_LIFE = std::chrono::seconds(15);  // without a heartbeat
 constexpr auto JOIN_LIFE = std::chrono::seconds(10);
+constexpr auto PIPE_LIFE = std::chrono::seconds(60);      // without an end that is there
+constexpr auto REQUEST_LIMIT = std::chrono::seconds(30);  // for a request and its answer
+constexpr size_t LONGEST_MESSAGE = 65536;                 // through a pipe
+constexpr size_t MOST_WAITING = 128;                      // of them, for an end that is slow
+constexpr size_t MOST_JOINS = 16;                         // at a time
+constexpr size_t MOST_REPORTS = 16;
 
 std::string random_hex() {
     static std::random_device device;
@@ -69,6 +74,7 @@ public:
 
 struct Pipe {
     std::string tokens[2]{};  // host, joiner
+    Clock::time_point used{};
     std::weak_ptr<PipeEnd> ends[2]{};
 };
 
@@ -86,7 +92,6 @@ struct LobbyServer::State {
     std::map<std::string, OpenGame> games{};
     std::map<std::string, Pipe> pipes{};
     std::deque<std::pair<int, std::string>> answers{};
-    std::atomic<int> delay = 0;
     std::atomic<size_t> game_count = 0;
     std::mutex reports_mutex{};
     std::vector<std::string> reports{};
@@ -94,6 +99,7 @@ struct LobbyServer::State {
     uint16_t port = 0;
 
     std::pair<int, std::string> answer(const Request& request);
+    void forget_old();
     std::string list();
     std::pair<int, std::string> game_answer(const std::string& id, std::string_view what,
                                             const Request& request);
@@ -153,10 +159,13 @@ std::pair<int, std::string> LobbyServer::State::join(OpenGame& game, const Reque
         return {409, R"({"reason":"version","error":"another version"})"};
     if (game.players >= json_whole(game.body, "max").value_or(4))
         return {409, R"({"reason":"full","error":"no seat is free"})"};
+    if (game.joins.size() >= MOST_JOINS)
+        return {503, R"({"reason":"busy","error":"too many ask for this game"})"};
     const Join join{random_hex(), text_of(*body, "name"), random_hex(), Clock::now()};
     const std::string own_token = random_hex();
     pipes[join.jid] = {
-        .tokens = {join.token, own_token}
+        .tokens = {join.token, own_token},
+          .used = join.since
     };
     game.joins.push_back(join);
     return {200, ticket_text(join, own_token)};
@@ -175,14 +184,22 @@ std::pair<int, std::string> LobbyServer::State::game_answer(const std::string& i
     return {204, ""};
 }
 
+void LobbyServer::State::forget_old() {
+    const auto now = Clock::now();
+    std::erase_if(games, [&](const auto& game) { return now - game.second.beat > GAME_LIFE; });
+    for (auto& [jid, pipe] : pipes)
+        if (!pipe.ends[0].expired() || !pipe.ends[1].expired()) pipe.used = now;
+    std::erase_if(pipes, [&](const auto& pipe) { return now - pipe.second.used > PIPE_LIFE; });
+}
+
 std::pair<int, std::string> LobbyServer::State::answer(const Request& request) {
-    std::erase_if(games,
-                  [](const auto& game) { return Clock::now() - game.second.beat > GAME_LIFE; });
+    forget_old();
     const std::string_view target(request.target().data(), request.target().size());
     constexpr std::string_view PATH = "/api/lobbies";
     std::pair<int, std::string> result{404, "{}"};
     if (target == "/__qz/e") {
         const std::lock_guard lock(reports_mutex);
+        if (reports.size() == MOST_REPORTS) reports.erase(reports.begin());
         reports.push_back(request.body());
         result = {200, ""};
     }
@@ -215,7 +232,7 @@ std::pair<int, std::string> LobbyServer::State::answer(const Request& request) {
 
 namespace {
 
-// A marine's end of a pipe. Messages that come while the other end is away are lost.
+// A marine's end of a pipe. What comes while the other end is away or cannot keep up is lost.
 template <class Stream, class Server>
 class Relay : public PipeEnd, public std::enable_shared_from_this<Relay<Stream, Server>> {
 public:
@@ -225,11 +242,17 @@ public:
     void start(const Request& request) {
         socket.binary(true);
         socket.auto_fragment(false);
+        socket.read_message_max(LONGEST_MESSAGE);
+        // Whoever vanishes without a word is missed after some minutes.
+        beast::get_lowest_layer(socket).expires_never();
+        socket.set_option(
+            beast::websocket::stream_base::timeout::suggested(beast::role_type::server));
         socket.async_accept(request, [self = this->shared_from_this()](error_code error) {
             if (!error) self->read();
         });
     }
     void send(std::string message) override {
+        if (leaving.size() == MOST_WAITING) return;
         leaving.push_back(std::move(message));
         if (leaving.size() == 1) write();
     }
@@ -273,6 +296,7 @@ public:
         : stream(std::move(connection)), server(std::move(of)) {}
 
     void start() {
+        beast::get_lowest_layer(stream).expires_after(REQUEST_LIMIT);
         if constexpr (std::is_same_v<Stream, beast::tcp_stream>)
             read();
         else
@@ -288,17 +312,9 @@ private:
                          [self = this->shared_from_this()](error_code error, size_t) {
                              if (error) return;
                              if (beast::websocket::is_upgrade(self->request)) return self->relay();
-                             self->answer_later();
+                             auto [status, body] = self->server->answer(self->request);
+                             self->answer(status, std::move(body));
                          });
-    }
-
-    void answer_later() {
-        timer = std::make_unique<asio::steady_timer>(stream.get_executor(),
-                                                     std::chrono::milliseconds(server->delay));
-        timer->async_wait([self = this->shared_from_this()](error_code) {
-            auto [status, body] = self->server->answer(self->request);
-            self->answer(status, std::move(body));
-        });
     }
 
     void answer(int status, std::string body) {
@@ -335,13 +351,14 @@ private:
     beast::flat_buffer buffer{};
     Request request{};
     Response response{};
-    std::unique_ptr<asio::steady_timer> timer{};
 };
 
 template <class Server>
 void visitors_take(const std::shared_ptr<Server>& server) {
     server->acceptor.async_accept([server](error_code error, tcp::socket socket) {
-        if (error) return;
+        if (error == asio::error::operation_aborted) return;
+        visitors_take(server);
+        if (error) return;  // this one was gone again, or there are too many at the moment
         socket.set_option(tcp::no_delay(true), error);
         beast::tcp_stream stream(std::move(socket));
         if (server->tls)
@@ -351,7 +368,6 @@ void visitors_take(const std::shared_ptr<Server>& server) {
         else
             std::make_shared<Visitor<beast::tcp_stream, Server>>(std::move(stream), server)
                 ->start();
-        visitors_take(server);
     });
 }
 
@@ -392,10 +408,6 @@ void LobbyServer::answer_next(int status, std::string body) {
     asio::post(state->context, [server = state, status, text = std::move(body)] {
         server->answers.emplace_back(status, text);
     });
-}
-
-void LobbyServer::delay(int milliseconds) {
-    state->delay = milliseconds;
 }
 
 void LobbyServer::forget_games() {

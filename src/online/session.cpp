@@ -94,12 +94,6 @@ void notice_show(SessionWork& work, std::string text) {
     work.session.notice_until = instant_after(work.now, NOTICE_TIME);
 }
 
-void choices_keep(Game& game, const Game& before) {
-    game.pace = before.pace;
-    game.crew.entry_wait = before.crew.entry_wait;
-    game.ready_up.enabled = before.ready_up.enabled;
-}
-
 GameSummary summary_of(const SessionWork& work, size_t players) {
     constexpr auto PHASES = std::to_array<std::string_view>({"playing", "down", "won"});
     constexpr size_t LONGEST_MAP = 24;

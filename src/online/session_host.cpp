@@ -154,7 +154,8 @@ void hosting_step(SessionWork& work) {
     const NetHost* host = net_host(work.net);
     if (!host || !work.session.open) return;
     const OpenGame& open = *work.session.open;
-    if (!open.beats && work.now >= open.next_beat) beat_send(work, *host);
+    // Not under an id that the lobby has forgotten: it would say so once more.
+    if (!open.beats && !open.registers && work.now >= open.next_beat) beat_send(work, *host);
     look_about(work, *host);
 }
 

@@ -55,7 +55,9 @@ void own_game_close(SessionWork& work) {
 void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
     Game& game = work.game;
     Game entered = game_new(seat);
-    choices_keep(entered, game);
+    entered.pace = game.pace;
+    entered.crew.entry_wait = game.crew.entry_wait;
+    entered.ready_up.enabled = game.ready_up.enabled;
     entered.is_predicted = true;
     entered.predict.has_state = false;
     game = std::move(entered);
@@ -96,6 +98,7 @@ void join_complete(SessionWork& work, Snapshot snapshot) {
     session.lost.reset();
     game_enter(work, snapshot, seat);
     if (is_back) return_log(work.game, target.entry.name);
+    cycle_banner_step(work.game);  // or it would soon cover the next one
     work.game.hud.banner = {
         fmt::format("{} {}", is_back ? "PLAYING ON WITH" : "JOINED", target.entry.name),
         fmt::format("SECTOR {} - {}", snapshot.sector, sector_display_name(snapshot.sector)), 3.5f};

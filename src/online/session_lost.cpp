@@ -39,11 +39,7 @@ std::vector<RosterEntry> marines_left(const SessionWork& work, const NetClient& 
         if (seat == work.game.local_id) name = work.session.name;
         marines.push_back({seat, std::move(name)});
     };
-    if (const auto& snapshot = work.net.last_snapshot) {
-        for (const SnapMarine& marine : snapshot->marines) add(marine.id);
-    } else {
-        for (const RosterEntry& marine : client.roster) add(marine.id);
-    }
+    for (const SnapMarine& marine : work.net.last_snapshot->marines) add(marine.id);
     add(work.game.local_id);
     return marines;
 }
@@ -61,12 +57,10 @@ void host_lose(SessionWork& work, const NetClient& client, bool has_left) {
     session.skipped.push_back(session.current.id);
     LostHost lost{.game = session.current.id,
                   .name = session.current.name,
+                  .seat = work.net.last_snapshot->host_seat,
                   .marines = marines_left(work, client),
                   .candidate_since = work.now,
                   .next_list = work.now};
-    lost.seat = work.net.last_snapshot   ? work.net.last_snapshot->host_seat
-                : !client.roster.empty() ? client.roster.front().id
-                                         : 0;
     lost.candidate = candidate_choose(lost, work.game.local_id);
     session.current = {};
     session.lost = std::move(lost);

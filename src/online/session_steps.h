@@ -19,9 +19,6 @@ void list_start(Session& session, ListPurpose purpose);
 GameSummary summary_of(const SessionWork& work, size_t players);
 void notice_show(SessionWork& work, std::string text);
 
-// What the player and the program have chosen for every game.
-void choices_keep(Game& game, const Game& before);
-
 // --- The own game in the lobby ---
 void register_start(SessionWork& work);
 void registered_take(SessionWork& work, const Registered& answer);

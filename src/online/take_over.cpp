@@ -5,6 +5,7 @@
 
 #include "enemies/enemies.h"
 #include "game/game_messages.h"
+#include "game/gaze.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "net/pipe_link.h"
@@ -27,7 +28,10 @@ void machine_wake(Machine& machine) {
     if (!machine.alive) return;
     machine.attack.held_marine = 255;
     machine.attack.lash_state = LashState::idle;
-    machine_enter_state(machine, MachineState::ready, 0);
+    if (machine.deployed)
+        machine_enter_state(machine, MachineState::hold, timings_of(machine.kind).hold_length);
+    else
+        machine_enter_state(machine, MachineState::ready, 0);
 }
 
 // Machines that fight in a shut hall hold its doors.
@@ -42,21 +46,40 @@ void hall_find_machines(const Game& game, Section& section) {
     }
 }
 
-// The world of the last snapshot, as a host's.
-Game world_from(const Snapshot& snapshot, uint8_t own_seat) {
-    Game game = game_new(own_seat);
-    game.local_id = own_seat;
-    game.is_predicted = true;
-    predict_apply_snapshot(game, snapshot, TICK);
-    game.is_predicted = false;
+// Which ambushes have sprung, and where marines start by now, is not told; the doors show it.
+void doors_recall(Game& game) {
+    for (size_t i = 0; i < game.level.doors.size(); ++i) {
+        const Door& door = game.level.doors[i];
+        if (!door.wardens.empty() && !door.locked)
+            game.crew.respawn_point = door_front_spot(game, i);
+        for (Closet& closet : game.level.closets)
+            closet.fired |= closet.number == door.closet && door.locked == door.rise;
+    }
+}
+
+// The world of the last snapshot, as a host's. Its sector is entered anew, with all that hosts
+// never tell; what the player has seen and won in it stays.
+void world_take(Game& game, const Snapshot& snapshot) {
+    const bool marines_arrive = std::exchange(game.crew.entry_wait, false);
+    Stats stats = game.stats;
+    std::vector<Ragdoll> ragdolls = std::move(game.ragdolls);
+    std::vector<Particle> particles = std::move(game.particles);
     game.predict = {};
+    predict_apply_snapshot(game, snapshot, TICK);
+    game.predict = {};
+    game.is_predicted = false;
+    game.crew.entry_wait = marines_arrive;
+    if (snapshot.stats_block.empty()) game.stats = std::move(stats);
+    game.ragdolls = std::move(ragdolls);
+    game.particles = std::move(particles);
+
     const auto marines = uint8_t(clamp(game.players.size(), 1, 8));
     for (Machine& machine : game.machines) {
         machine_wake(machine);
         machine.marines_counted = marines;
     }
     for (Section& section : game.level.sections) hall_find_machines(game, section);
-    return game;
+    doors_recall(game);
 }
 
 // The others' marines wait for them; gives what is told of each.
@@ -89,41 +112,23 @@ size_t living(const Game& game) {
 
 void game_continue(SessionWork& work, NetHost& host, const LostHost& lost,
                    const Snapshot& snapshot) {
-    Game seen = std::exchange(work.game, world_from(snapshot, host.seat));
-    choices_keep(work.game, seen);
-    if (work.game.level.index == seen.level.index) work.game.fog = std::move(seen.fog);
-    const auto kept = marines_keep(work, host, lost, work.game);
-    Player& marine = work.game.players.front();
-    const Player* own = local_marine(seen);
-    if (own && own->alive && marine.alive) {  // where the player sees itself
-        marine.pos = own->pos;
-        marine.velocity = own->velocity;
-        marine.yaw = own->yaw;
-        marine.pitch = own->pitch;
+    Game& game = work.game;
+    const auto own = std::ranges::find(game.players, game.local_id, &Player::id);
+    const auto seen = own == game.players.end() ? std::nullopt : std::optional(*own);
+    world_take(game, snapshot);
+    const auto kept = marines_keep(work, host, lost, game);
+    Player& marine = game.players.front();
+    if (seen && seen->alive && marine.alive) {  // where the player sees itself
+        marine.pos = seen->pos;
+        marine.velocity = seen->velocity;
+        marine.yaw = seen->yaw;
+        marine.pitch = seen->pitch;
     }
     console_line(fmt::format(
         "online: took over the game of {}: sector {}, {} machines, {} alive; kept for their "
         "players: {}",
-        lost.name, work.game.level.index, work.game.machines.size(), living(work.game),
+        lost.name, game.level.index, game.machines.size(), living(game),
         kept.empty() ? "nobody" : fmt::format("{}", fmt::join(kept, ", "))));
-}
-
-// Nothing is known of the sector but its number.
-void sector_begin_again(SessionWork& work, const NetHost& host, const LostHost& lost) {
-    const Game seen = std::exchange(work.game, game_new(host.seat));
-    Game& game = work.game;
-    game.local_id = host.seat;
-    choices_keep(game, seen);
-    if (seen.level.index != 0) sector_enter(game, level_build(seen.level.index), false);
-    Player& marine = game.players.front();
-    marine.id = host.seat;
-    if (const Player* own = local_marine(seen); own && own->alive) {
-        marine.health = own->health;
-        marine.armour = own->armour;
-        marine.gear = own->gear;
-    }
-    console_line(fmt::format(
-        "online: took over the game of {} with no snapshot: the sector from its start", lost.name));
 }
 
 }  // namespace
@@ -134,11 +139,10 @@ void host_take_over(SessionWork& work) {
     session.lost.reset();
     NetHost host = net_host_new(session.name, session.build);
     host.seat = std::min<uint8_t>(work.game.local_id, SEATS - 1);
-    if (const auto snapshot = std::exchange(work.net.last_snapshot, {}))
-        game_continue(work, host, lost, *snapshot);
-    else
-        sector_begin_again(work, host, lost);
+    const Snapshot snapshot = *std::exchange(work.net.last_snapshot, {});
+    game_continue(work, host, lost, snapshot);
 
+    work.game.hud.seconds = 0;  // the sector's task is known
     game_set_hud_text(work.game, "HOST LEFT - YOU ARE THE HOST NOW", 5);
     work.game.hud.banner = {fmt::format("{} LEFT", lost.name), "YOU ARE THE HOST NOW", 4};
     host.links.push_back(std::make_unique<PipeLink>(PipeLink::Side::host));

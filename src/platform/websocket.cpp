@@ -14,7 +14,6 @@
 #include <boost/beast/websocket.hpp>
 #include <chrono>
 #include <cstdlib>
-#include <deque>
 #include <memory>
 #include <optional>
 
@@ -95,20 +94,18 @@ public:
             *context, [&](auto done) { socket.async_handshake(url.authority, url.target, done); });
         if (error) return error;
         beast::get_lowest_layer(socket).expires_never();
-        context->restart();
-        read_begin();
         return {};
     }
 
     std::expected<bool, std::string> read(std::vector<uint8_t>& message) override {
-        context->poll();
-        if (arrived.empty()) {
-            if (!fault.empty()) return std::unexpected(fault);
-            return false;
+        if (!arrived && !is_reading && fault.empty()) read_begin();
+        go_on();
+        if (arrived) {
+            message = *std::exchange(arrived, {});
+            return true;
         }
-        message = std::move(arrived.front());
-        arrived.pop_front();
-        return true;
+        if (!fault.empty()) return std::unexpected(fault);
+        return false;
     }
 
     std::expected<bool, std::string> write(std::span<const uint8_t> message) override {
@@ -124,42 +121,57 @@ public:
     }
 
     std::expected<bool, std::string> flush() override {
-        context->poll();
+        go_on();
         if (!fault.empty()) return std::unexpected(fault);
         return !is_writing;
     }
 
-    void close() override {
+    void close(std::span<const uint8_t> last) override {
         const auto end = std::chrono::steady_clock::now() + CLOSE_LIMIT;
-        while (is_writing && fault.empty() && std::chrono::steady_clock::now() < end)
-            context->run_one_until(end);
-        if (is_writing || !fault.empty()) return;
+        if (!is_through(end) || !write(last) || !is_through(end)) return;
         socket.async_close(beast::websocket::close_code::none, [](error_code) {});
-        context->poll();  // the answer is not waited for
+        go_on();  // the answer is not waited for
     }
 
 private:
+    // Whatever can be done without waiting.
+    void go_on() {
+        context->restart();
+        context->poll();
+    }
+
+    // Waits until nothing is being sent.
+    bool is_through(std::chrono::steady_clock::time_point end) {
+        context->restart();
+        while (is_writing && fault.empty())
+            if (context->run_one_until(end) == 0) return false;
+        return fault.empty();
+    }
+
     void fault_take(error_code error) {
         if (fault.empty())
             fault =
                 error == beast::websocket::error::closed ? "closed by the lobby" : error.message();
     }
 
+    // The next message alone: what is not taken yet waits on its way, not in the memory.
     void read_begin() {
+        is_reading = true;
         socket.async_read(incoming, [this](error_code error, size_t) {
+            is_reading = false;
             if (error) return fault_take(error);
             const auto bytes = incoming.cdata();
             const auto* first = static_cast<const uint8_t*>(bytes.data());
-            arrived.emplace_back(first, first + (socket.got_binary() ? bytes.size() : 0));
+            arrived.emplace(first, first + (socket.got_binary() ? bytes.size() : 0));
             incoming.consume(incoming.size());
-            read_begin();
         });
     }
 
     Context context;
     beast::websocket::stream<Stream, false> socket;
     beast::flat_buffer incoming{};
-    std::deque<std::vector<uint8_t>> arrived{};
+    std::optional<std::vector<uint8_t>> arrived{};
+    bool is_reading = false;
     std::vector<uint8_t> leaving{};
     bool is_writing = false;
     std::string fault{};

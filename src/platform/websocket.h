@@ -25,8 +25,8 @@ public:
     // Goes on with a message that did not go out as a whole. True when nothing is left.
     virtual std::expected<bool, std::string> flush() = 0;
 
-    // Says that nothing more will come. Waits at most 300 ms.
-    virtual void close() = 0;
+    // Sends one last message and says that no other will come. Waits at most 300 ms.
+    virtual void close(std::span<const uint8_t> last) = 0;
 };
 
 // Waits some seconds at most for each address of the host. Certificates are always checked.

@@ -99,7 +99,8 @@ std::optional<TriggerLight> trigger_light(const Level& level, const PropLink& li
 
 // Jumps off the light three times a second.
 void spark_push(SpritePass& pass, Vec3 from, uint64_t number) {
-    const float turns = 3 * pass.game.clock, phase = share_of(turns + 0.37f * float(number)) / 0.3f;
+    const float turns = 3 * pass.game.clock + 0.37f * float(number);
+    const float phase = share_of(turns) / 0.3f;
     if (phase >= 1) return;
     const uint64_t hash = stable_hash(number, truncate_to<uint32_t>(turns));
     const float angle = float(hash & 1023) / 1023 * TAU;

@@ -98,7 +98,8 @@ void cracks_push(SpriteBuilder& out, uint8_t machine, Vec3 hole, float progress,
 void breakthrough_push(SpritePass& pass, const Machine& machine) {
     const Vec2 place = ground(*machine.body->surface_point);
     const float progress = machine_progress(machine);
-    const float pulse = 0.7f + 0.3f * std::sin((14 * progress + 6) * pass.game.clock);
+    // It blinks ever faster, at 6 to 20 radians a second.
+    const float pulse = 0.7f + 0.3f * std::sin((6 + 7 * progress) * machine.state_time);
     const Vec3 hole = at_height(place, level_floor_at(pass.game.level, place) + 1.2f);
     cracks_push(pass.out, machine.id, hole, progress, pulse);
     const float half = 20 + 60 * progress;
@@ -126,7 +127,7 @@ void scorch_push(SpritePass& pass, const Machine& machine, const Surfacing& surf
     for (int i = 0; i < 12; ++i) {
         const float angle = float(i) * PI / 6;
         const Vec3 way{std::cos(angle), 0, std::sin(angle)};
-        glow_push(pass.out, raised(hole, 1.1f) + way * (0.9f * radius), 0.22f * radius, EMBER,
+        glow_push(pass.out, raised(hole, 2) + way * (0.9f * radius), 0.22f * radius, EMBER,
                   0.6f * heat, MARK_FULL);
     }
 }

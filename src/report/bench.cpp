@@ -62,6 +62,8 @@ void card_tell(const BenchAccumulator& phase, PulsePayload& out) {
 }  // namespace
 
 void bench_add_frame(BenchAccumulator& phase, const FrameCost& cost, const StageTimes& times) {
+    // A renderer that was made anew counts from 0.
+    if (times.timed_frames < phase.latest.timed_frames) phase.start = {};
     phase.frame_times.push_back(float(cost.frame));
     phase.cost.frame += cost.frame;
     phase.cost.game += cost.game;

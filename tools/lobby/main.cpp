@@ -1,7 +1,9 @@
 #include <fmt/format.h>
 
 #include <csignal>
+#include <exception>
 #include <string>
+#include <string_view>
 
 #include "base/text.h"
 #include "lobby_server/lobby_server.h"
@@ -14,16 +16,23 @@ int main(int count, char** words) {
         options.certificate = words[2];
         options.key = words[3];
     }
-    const LobbyServer server(options);
-    fmt::print("lobby on port {}; ./play --lobby http://THIS_MACHINE:{}\n", server.port(),
-               server.port());
-    std::fflush(stdout);
+    // Before the server's thread begins, or that one would end the program in its own way.
     sigset_t end;
     sigemptyset(&end);
     sigaddset(&end, SIGINT);
     sigaddset(&end, SIGTERM);
-    int signal = 0;
     sigprocmask(SIG_BLOCK, &end, nullptr);
-    sigwait(&end, &signal);
+    try {
+        const LobbyServer server(options);
+        const std::string_view scheme = options.certificate.empty() ? "http" : "https";
+        fmt::print("lobby on port {0}; ./play --lobby {1}://THIS_MACHINE:{0}\n", server.port(),
+                   scheme);
+        std::fflush(stdout);
+        int signal = 0;
+        sigwait(&end, &signal);
+    } catch (const std::exception& fault) {  // the port is taken, or a file cannot be read
+        fmt::print(stderr, "lobby: {}\n", fault.what());
+        return 1;
+    }
     return 0;
 }

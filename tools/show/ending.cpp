@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr uint32_t LAST_SECTOR = 10;
-
 // So many marines have won the last sector, each a little better than the one before.
 Game game_won(size_t marines) {
     Game game = game_new(0);

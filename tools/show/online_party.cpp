@@ -14,6 +14,7 @@
 namespace {
 
 constexpr std::array NAMES{"ANNA", "BERT", "CARL", "DORA"};
+constexpr uint32_t KILLS = 41;  // of the run so far
 
 // Walks about and shoots.
 LocalInput fighter_keys(const Game& game) {
@@ -90,10 +91,11 @@ std::string online_lost_host_check(size_t marines, double after) {
     OnlineParty party = online_party_new(lobby, marines);
     if (party.empty()) return "they do not find each other";
     for (Player& marine : party[0]->game.players) marine.gear.ammo[SLUGS] = 7 + marine.id;
+    party[0]->game.run.kills = KILLS;
     online_play_until(party, 10, [&] {
         return std::ranges::all_of(party, [](const auto& marine) {
             const Player* own = local_marine(marine->game);
-            return own && own->gear.ammo[SLUGS] == 7 + own->id;
+            return own && own->gear.ammo[SLUGS] == 7 + own->id && marine->game.run.kills >= KILLS;
         });
     });
     online_play_until(party, after, [] { return false; });
@@ -116,6 +118,7 @@ std::string online_lost_host_check(size_t marines, double after) {
         return fmt::format("the game does not go on: {} marines, the heir is {}",
                            heir.game.players.size(), session_state_name(heir.state()));
     std::string lost = healed_machine(healths, heir.game);
+    if (heir.game.run.kills < KILLS) lost += "the scores begin anew; ";
     for (const auto& [seat, marine] : seats) {
         const auto own = std::ranges::find(heir.game.players, seat, &Player::id);
         if (marine->game.local_id != seat || own == heir.game.players.end() ||
