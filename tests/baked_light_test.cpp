@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "gfx/cell_faces.h"
 #include "levels/levels_parse.h"
 #include "small_game.h"
 
@@ -21,7 +22,8 @@ struct Baked {
     // Slots: 0 floor, 1 ceiling, then wall, riser and upper wall to +x -x +z -z.
     const LightGrid* grid(Cell cell, size_t slot) const {
         const Canvas& canvas = view.canvas;
-        const uint32_t at = canvas.light_grid_index[14 * world_index(game.level, cell) + slot];
+        const uint32_t at =
+            canvas.light_grid_index[CELL_LIGHT_SLOTS * world_index(game.level, cell) + slot];
         return at == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[at];
     }
     Vec3 sample(Cell cell, size_t slot, size_t row, size_t column) const {
@@ -92,6 +94,7 @@ TEST(BakedLight, LeavesOutWhatALiftMoves) {
     textures_rebuild_and_bake(view, game);
     std::string floors;
     for (size_t cell = 0; cell < 6; ++cell)
-        floors += view.canvas.light_grid_index[14 * cell] == NO_LIGHT_GRID ? '-' : 'x';
+        floors +=
+            view.canvas.light_grid_index[CELL_LIGHT_SLOTS * cell] == NO_LIGHT_GRID ? '-' : 'x';
     EXPECT_EQ(floors, "---xxx");
 }

@@ -86,6 +86,19 @@ TEST(Online, LateAnswersOfTheLobbyChangeNothing) {
     EXPECT_EQ(party[0]->game.players.size(), 2u);
 }
 
+TEST(Online, TheGameOutlivesACutRelayAndAForgetfulLobby) {
+    LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 2);
+    ASSERT_EQ(party.size(), 2u);
+    const auto heard = [&] { return net_client(party[1]->net)->snapshot_number; };
+    const uint32_t before = heard();
+    lobby.cut_pipes();
+    lobby.forget_games();
+    EXPECT_TRUE(
+        online_play_until(party, 10, [&] { return heard() > before + 30 && lobby.games() == 1; }));
+    EXPECT_EQ(party[1]->state(), SessionState::client);
+}
+
 // id, version, players, age, the game that it goes on with, seat
 TEST(Online, TheRightGameIsChosen) {
     const auto entry = [](std::string id, uint32_t players, uint64_t age, std::string after = "",

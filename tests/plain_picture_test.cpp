@@ -6,9 +6,11 @@
 #include "game/game.h"
 #include "game/hazards.h"
 #include "game/sectors.h"
+#include "gfx/cell_faces.h"
 #include "gfx/gfx_frame.h"
 #include "gfx/gfx_raster.h"
 #include "gfx/gfx_shadow.h"
+#include "small_game.h"
 
 // The picture that the processor draws.
 
@@ -74,6 +76,34 @@ TEST(PlainPicture, OutlinesHaveOnlyTheirCorners) {
         {0, 0}
     });
     EXPECT_EQ(hull.size(), 4u);
+}
+
+// A block, a yard, a roofed cell and a higher block.
+TEST(PlainPicture, UnderTheSkyEverythingIsAsHighAsItStands) {
+    Game game = game_from_map("#..#");
+    game.level.outdoor = true;
+    game.level.ceil = {160, OPEN_SKY, 100, 300};
+    const auto top_of = [&](int x, FaceKind kind, float facing) {
+        for (const CellFace& face : cell_faces(game.level, {x, 0}))
+            if (face.kind == kind && face.normal.x == facing) return face.corner.y + face.up.y;
+        return 0.0f;
+    };
+    struct {
+        int cell;
+        FaceKind kind;
+        float facing;  // along x
+        float top;     // 0 no such face
+    } const cases[] = {
+        {1, FaceKind::wall,    1,  160},
+        {1, FaceKind::wall,    -1, 132}, // what lies on the ceiling
+        {1, FaceKind::ceiling, 0,  0  },
+        {2, FaceKind::ceiling, 0,  100},
+        {2, FaceKind::wall,    -1, 100},
+        {0, FaceKind::roof,    0,  160},
+        {2, FaceKind::step,    -1, 300},
+    };
+    for (const auto& [cell, kind, facing, top] : cases)
+        EXPECT_EQ(top_of(cell, kind, facing), top) << cell << ' ' << int(kind) << ' ' << facing;
 }
 
 // Neither black nor burnt out, with walls that stand: the middle row differs from floor and

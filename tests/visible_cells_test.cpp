@@ -41,6 +41,14 @@ TEST(VisibleCells, WallsEndTheViewAndDoorsDoNot) {
     }
 }
 
+TEST(VisibleCells, UnderTheSkySomethingMayRiseBehindAWall) {
+    Game game = game_from_map("M.#..#.");
+    game.level.outdoor = true;
+    View view = view_of(game.players[0]);
+    frame_mark_visible_cells(view, game.level);
+    EXPECT_EQ(seen_cells(view, game.level.width), "ooooooo");
+}
+
 TEST(VisibleCells, TheNearestComesFirstAndTheFarthestIsFifteenCellsAway) {
     Game game = game_from_map("M" + std::string(30, '.'));
     View view = view_of(game.players[0]);

@@ -11,11 +11,11 @@ struct BotFocus {
     float distance = 0;  // over the ground, at least 1
 };
 
-// How far from its target the weapon in hand is best.
 // The GREAT ARSENAL takes more than all the rounds of a sector, but for those that strike its weak
 // spot.
 bool bot_saves_rounds(const Machine& machine);
 
+// How far from its target the weapon in hand is best.
 float weapon_wanted_distance(const Player& marine);
 
 // Looks at the machine where a shot hurts it most, ahead of its way, and pulls the triggers.

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr float NEVER = std::numeric_limits<float>::infinity();
+
 // Beyond the last cell for points outside of the grid; a point left of it counts as at its edge.
 size_t field_index(size_t width, Vec2 at) {
     const size_t x = truncate_to<uint32_t>(at.x / CELL_SIZE);
@@ -87,7 +88,7 @@ std::vector<float> cell_costs(std::span<const CellNote> avoid, const Game& game)
 // --- The search
 
 bool can_step(const Level& level, Cell from, Cell to) {
-    if (!world_cell_is_open(level, to) || level.liquid[world_index(level, to)]) return false;
+    if (!world_cell_is_open(level, to) || world_cell_is_wet(level, to)) return false;
     const Door* door = world_door_at(level, to);
     if (door && door->locked) return false;
     const float here = world_floor_at(level, from), there = world_floor_at(level, to);
@@ -112,13 +113,8 @@ bool waits_for_door(const Game& game, Vec2 at) {
     });
 }
 
-Cell goal_cell(const BotState& bot) {
-    return {truncate_to<int>(bot.goal.pos.x / CELL_SIZE),
-            truncate_to<int>(bot.goal.pos.z / CELL_SIZE)};
-}
-
 void goal_ban(BotState& bot, float seconds) {
-    bot.banned_cells.push_back({goal_cell(bot), bot.clock + seconds});
+    bot.banned_cells.push_back({world_cell_at(bot.goal.pos), bot.clock + seconds});
     bot.goal.kind = GoalKind::none;
 }
 
@@ -220,10 +216,7 @@ bool path_segment_walkable(const Level& level, Vec2 a, Vec2 b) {
     constexpr float MARGIN = 22, DEEPEST_DROP = 36, BODY_RADIUS = 16;
     const int samples = std::max(ceil_to<int>(length(b - a) / 14), 1);
     float floor = level_floor_at(level, a);
-    const auto is_wet = [&](Vec2 at) {
-        const Cell cell = world_cell_at(at);
-        return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
-    };
+    const auto is_wet = [&](Vec2 at) { return world_cell_is_wet(level, world_cell_at(at)); };
     for (int i = 1; i <= samples; ++i) {
         const Vec2 at = a + (b - a) * (float(i) / float(samples));
         const float next = level_floor_at(level, at);
@@ -243,9 +236,8 @@ Vec2 bot_steer_probe(const Level& level, const Player& marine, Vec2 wanted) {
     const Vec2 at = ground(marine.pos), way = wanted * (1 / amount);
     // On top of something: it may step down, but not into liquid.
     const bool is_raised = marine.pos.y - EYE_HEIGHT > level_floor_at(level, at) + 8;
-    const Cell ahead = world_cell_at(at + way * 60);
-    const bool is_wet = world_has_cell(level, ahead) && level.liquid[world_index(level, ahead)];
-    if (marine.on_ground && is_raised && !is_wet) return way;
+    if (marine.on_ground && is_raised && !world_cell_is_wet(level, world_cell_at(at + way * 60)))
+        return way;
     return path_segment_walkable(level, at, at + way * 52) ? way * std::min(amount, 1.0f) : Vec2{};
 }
 

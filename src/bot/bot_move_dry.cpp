@@ -10,9 +10,8 @@
 
 namespace {
 
-bool is_liquid(const Level& level, Vec2 at) {
-    const Cell cell = world_cell_at(at);
-    return world_has_cell(level, cell) && level.liquid[world_index(level, cell)];
+bool is_wet(const Level& level, Vec2 at) {
+    return world_cell_is_wet(level, world_cell_at(at));
 }
 
 // Until a marine in the air is back at the height of the ground that it left.
@@ -51,7 +50,7 @@ float gap_that_way(const Level& level, Vec2 at, Vec2 way) {
     for (float far = STEP; far < FARTHEST; far += STEP) {
         const Vec2 point = at + way * far;
         if (!world_cell_is_open(level, world_cell_at(point))) break;
-        if (is_liquid(level, point))
+        if (is_wet(level, point))
             wet += STEP;
         else if (wet > 0)
             return wet;
@@ -78,14 +77,14 @@ void bot_leap_ashore(const Level& level, const Player& marine, BotSteer& steer) 
         steer.move = way;
     }
     steer.aim = marine.pos + at_height(steer.move * 200, 0);
-    steer.second_button = is_liquid(level, at + steer.move * 24);
+    steer.second_button = is_wet(level, at + steer.move * 24);
 }
 
 void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer) {
     const Vec2 at = ground(marine.pos), velocity = ground(marine.velocity);
     if (!marine.on_ground) {
         const Vec2 landing = at + velocity * seconds_to_landing(level, marine);
-        const bool gets_wet = is_liquid(level, at) || is_liquid(level, landing);
+        const bool gets_wet = is_wet(level, at) || is_wet(level, landing);
         const auto dry = gets_wet ? nearest_dry_cell(level, landing) : std::nullopt;
         if (dry) {
             steer.move = way_to(landing, *dry);
@@ -96,7 +95,7 @@ void bot_stay_dry(const Level& level, const Player& marine, BotSteer& steer) {
     if (steer.leaps) return;
     for (const float seconds : {0.08f, 0.16f, 0.26f}) {
         const Vec2 ahead = at + velocity * seconds + steer.move * 14;
-        if (!is_liquid(level, ahead)) continue;
+        if (!is_wet(level, ahead)) continue;
         const Vec2 away = at - cell_centre(world_cell_at(ahead));
         const bool along_x = std::abs(away.x) > std::abs(away.z);
         steer.move = along_x ? Vec2{std::copysign(1.0f, away.x), 0.0f}

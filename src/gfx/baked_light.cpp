@@ -21,9 +21,9 @@ int face_rows(const CellFace& face) {
     return int(std::ceil(face.up.y / ROW_HEIGHT)) + 1;
 }
 
-// Faces that a lift moves or hides are lit anew in each picture.
-bool is_still(const Level& level, Cell cell, const CellFace& face) {
-    if (is_beside_lift(level, cell)) return false;
+// Faces that a lift moves or hides are lit anew in each picture, and so are roofs.
+bool is_kept(const Level& level, Cell cell, const CellFace& face) {
+    if (!face.slot || is_beside_lift(level, cell)) return false;
     return face.kind == FaceKind::wall || !is_beside_lift(level, face.behind);
 }
 
@@ -60,10 +60,7 @@ std::vector<CanvasLight> lamp_lights(const Level& level) {
     std::vector<CanvasLight> lights;
     for (const Lamp& lamp : level.lamps) {
         const float strength = 0.78f * (lamp.flickers ? 0.45f : 1);
-        lights.push_back({.pos = lamp.pos,
-                          .colour = lamp.colour * strength,
-                          .radius = lamp.range,
-                          .shadow_scale = 1 / CELL_SIZE});
+        lights.push_back({.pos = lamp.pos, .colour = lamp.colour * strength, .radius = lamp.range});
     }
     return lights;
 }
@@ -74,13 +71,14 @@ void bake(const Level& level, Canvas& canvas) {
     parallel_for(cells, [&](size_t i) {
         const Cell cell{int(i % level.width), int(i / level.width)};
         for (const CellFace& face : cell_faces(level, cell))
-            if (is_still(level, cell, face))
-                lit[i].emplace_back(face.slot, face_light(level, canvas.lamp_lights, face));
+            if (is_kept(level, cell, face))
+                lit[i].emplace_back(*face.slot, face_light(level, canvas.lamp_lights, face));
     });
-    canvas.light_grid_index.assign(cells * CELL_FACES, NO_LIGHT_GRID);
+    canvas.light_grid_index.assign(cells * CELL_LIGHT_SLOTS, NO_LIGHT_GRID);
     for (size_t i = 0; i < cells; ++i) {
         for (auto& [slot, grid] : lit[i]) {
-            canvas.light_grid_index[i * CELL_FACES + slot] = uint32_t(canvas.light_grids.size());
+            canvas.light_grid_index[i * CELL_LIGHT_SLOTS + slot] =
+                uint32_t(canvas.light_grids.size());
             canvas.light_grids.push_back(std::move(grid));
         }
     }

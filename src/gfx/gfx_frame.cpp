@@ -20,6 +20,7 @@ constexpr uint32_t NIGHT = 0x080B14;
 
 void canvas_clear(Canvas& canvas, bool outdoor) {
     canvas.fog_colour = outdoor ? Vec3{232, 146, 86} : Vec3{8, 11, 20};
+    canvas.ambient = outdoor ? Vec3{0.3f, 0.25f, 0.23f} : Vec3{0.055f, 0.06f, 0.085f};
     std::ranges::fill(canvas.pixels, NIGHT);
     std::ranges::fill(canvas.depth, 0);
     std::ranges::fill(canvas.shadow, 0);

@@ -27,9 +27,7 @@ float wave(float angle) {
 }
 
 void light_add(View& view, Vec3 at, Vec3 colour, float radius) {
-    canvas_add_light(
-        view.canvas,
-        {.pos = at, .colour = colour, .radius = radius, .shadow_scale = 1 / CELL_SIZE});
+    canvas_add_light(view.canvas, {.pos = at, .colour = colour, .radius = radius});
 }
 
 // Travels with the view, so that nothing near is ever black.
@@ -258,8 +256,7 @@ std::vector<CanvasLight> frame_flickering_lamps(const Game& game, Vec3 eye) {
         const float level = 0.2f + 0.8f * (0.55f * slow + 0.45f * fast * fast);
         lights.push_back({.pos = lamp.pos,
                           .colour = lamp.colour * (level * 0.75f),
-                          .radius = lamp.range * 0.62f,
-                          .shadow_scale = 1 / CELL_SIZE});
+                          .radius = lamp.range * 0.62f});
     }
     return lights;
 }

@@ -8,6 +8,7 @@
 #include "gfx/gfx_raster.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
+#include "scene/scene_edges.h"
 #include "scene/wall_layers.h"
 
 namespace {
@@ -24,8 +25,11 @@ bool is_on_the_way(const FrameCamera& camera, Cell cell) {
     return ahead <= SIGHT && ahead >= -192;
 }
 
-const LightGrid* face_grid(const Canvas& canvas, const Level& level, Cell cell, size_t slot) {
-    const uint32_t grid = canvas.light_grid_index[world_index(level, cell) * CELL_FACES + slot];
+const LightGrid* face_grid(const Canvas& canvas, const Level& level, Cell cell,
+                           const CellFace& face) {
+    if (!face.slot) return nullptr;
+    const size_t slot = world_index(level, cell) * CELL_LIGHT_SLOTS + *face.slot;
+    const uint32_t grid = canvas.light_grid_index[slot];
     return grid == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[grid];
 }
 
@@ -58,17 +62,17 @@ void upright_draw_lit(View& view, Vec3 corner, Vec3 across, float height, const 
 
 void side_draw(View& view, const Level& level, Cell cell, const CellFace& face) {
     const auto& set = view.textures;
-    const uint8_t style = level.style[world_index(level, cell)];
     const Texture* texture = &set.wall_specials[2];
-    if (face.kind == FaceKind::wall) {
+    if (face.kind == FaceKind::wall || face.kind == FaceKind::step) {
         const bool is_steel = world_has_cell(level, face.behind) &&
                               level.kind[world_index(level, face.behind)] == CellKind::wall_2;
+        const uint8_t style = level_wall_style_towards(level, face.behind, cell);
         texture = is_steel ? &set.wall_specials[1] : &set.tall_walls[style % set.tall_walls.size()];
     }
     const QuadLook look{.texture = *texture,
                         .light = face.share,
                         .is_strip = true,
-                        .grid = face_grid(view.canvas, level, cell, face.slot)};
+                        .grid = face_grid(view.canvas, level, cell, face)};
     view.canvas.normal = face.normal;
     if (!look.grid) return upright_draw_lit(view, face.corner, face.across, face.up.y, look);
     auto corners = upright_corners(view.camera, face.corner, face.across, face.up.y, 0, 1);
@@ -142,17 +146,19 @@ void level_face_draw(View& view, const Level& level, Cell cell, const CellFace& 
     const size_t index = world_index(level, cell);
     if (face.kind == FaceKind::floor && level.liquid[index])
         return liquid_draw(view, level, cell, face);
-    const auto& list = face.kind == FaceKind::floor ? view.textures.floors : view.textures.ceilings;
+    const auto& list =
+        face.kind == FaceKind::ceiling ? view.textures.ceilings : view.textures.floors;
     view.canvas.normal = face.normal;
     canvas_draw_quad(view.canvas, view.camera, level_corners(view.camera, face, face.corner.y),
                      {.texture = list[level.style[index] % list.size()],
                       .light = face.share,
-                      .grid = face_grid(view.canvas, level, cell, face.slot)});
+                      .grid = face_grid(view.canvas, level, cell, face)});
     if (face.kind == FaceKind::floor) brinks_draw(view, level, cell);
 }
 
 bool is_level(const CellFace& face) {
-    return face.kind == FaceKind::floor || face.kind == FaceKind::ceiling;
+    return face.kind == FaceKind::floor || face.kind == FaceKind::ceiling ||
+           face.kind == FaceKind::roof;
 }
 
 void faces_draw(View& view, const Level& level, bool level_ones, auto draw) {
@@ -217,9 +223,10 @@ void frame_draw_sky(View& view, const Level& level) {
     for (int y = 0; y < int(canvas.height); ++y) {
         const float up = clamp((horizon - float(y)) / (0.62f * height), 0, 1);
         const float down = clamp((float(y) - horizon) / (0.38f * height), 0, 1);
+        const float deep = down * down;  // far ground ends in the fog, an abyss in the dark
         const uint32_t colour = float(y) < horizon
                                     ? rgb(232 - 208 * up, 146 - 108 * up, 86)
-                                    : rgb(58 - 30 * down, 42 - 22 * down, 38 - 20 * down);
+                                    : rgb(232 - 204 * deep, 146 - 126 * deep, 86 - 68 * deep);
         std::fill_n(canvas.pixels.begin() + ptrdiff_t(y) * width, width, colour);
     }
     constexpr Vec3 SUN{0.8f, 0.3f, 0.5f};

@@ -11,6 +11,7 @@
 #include "enemies/snakes.h"
 #include "enemies/zones.h"
 #include "game/event_kinds.h"
+#include "game/pools.h"
 #include "game/settings.h"
 #include "game/shots.h"
 #include "gfx/gfx_camera.h"
@@ -369,14 +370,12 @@ void beam_draw(View& view, const Beam& beam) {
 }
 
 void weak_spots_draw(View& view, const Game& game, const Machine& machine) {
-    if (!machine.alive || machine.body || machine_is_buried(machine)) return;
+    if (!machine_can_be_hit(machine) ||
+        !near_visible_cell(view.visibility, game.level, ground(machine.pos)))
+        return;
     const auto zones = machine_zones(machine.kind);
-    const bool has_any = std::ranges::any_of(
-        zones, [](const MachineZone& zone) { return zone.zone_class == ZoneClass::weak_spot; });
-    if (!has_any || !near_visible_cell(view.visibility, game.level, ground(machine.pos))) return;
     for (const ZonePoint& spot : machine_zone_points(machine_rig(game, machine), machine))
-        if (zones[spot.zone].zone_class == ZoneClass::weak_spot &&
-            machine_zone_alive(machine, spot.zone))
+        if (zones[spot.zone].zone_class == ZoneClass::weak_spot)
             glow(view, spot.point, 15, {1, 0.65f, 0.15f});
 }
 
@@ -386,9 +385,8 @@ void lock_draw(View& view, const Game& game) {
     if (!marine || marine->gear.lock <= 0) return;
     const auto machine = std::ranges::find(game.machines, marine->gear.locked_id, &Machine::id);
     if (machine == game.machines.end()) return;
-    const float height = 0.55f * machine_scale(*machine) * stats_of(machine->kind).height;
     const float lock = marine->gear.lock;
-    glow(view, raised(machine->pos, height), 34 - 16 * lock, {lock, 0.15f, 0.1f});
+    glow(view, machine_aim_point(*machine), 34 - 16 * lock, {lock, 0.15f, 0.1f});
 }
 
 // --- Debris
@@ -470,9 +468,8 @@ void frame_draw_debris(View& view, const Game& game) {
 
 void frame_draw_ground_patches(View& view, const Game& game) {
     for (const BurningPool& pool : game.burning_pools) {
-        const float strength = clamp(std::min(pool.age / 0.35f, (7 - pool.age) / 1.2f), 0, 1);
-        const float reach = (0.65f * strength + 0.35f) * 46;
-        const Vec3 colour = Vec3{0.175f, 0.56f, 0.07f} * strength;
+        const float reach = burning_pool_radius(pool);
+        const Vec3 colour = Vec3{0.175f, 0.56f, 0.07f} * burning_pool_strength(pool);
         glow(view, raised(pool.pos, 3), 0.55f * reach, colour);
         for (int i = 1; i <= 6; ++i) {
             const Vec2 way = heading_direction(pool.pos.x + 0.9f * float(i)) * (0.6f * reach);

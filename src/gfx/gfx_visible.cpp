@@ -13,7 +13,8 @@ constexpr float SIGHT = 998;  // world units
 
 void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Vec2 direction) {
     GridWalk walk = grid_walk_new(eye, direction);
-    while (world_cell_is_open(level, walk.cell)) {
+    while (level.outdoor ? world_has_cell(level, walk.cell)
+                         : world_cell_is_open(level, walk.cell)) {
         visibility[world_index(level, walk.cell)] = 1;
         if (!(walk.to_border() < SIGHT)) return;
         grid_walk_on(walk);

@@ -12,8 +12,8 @@
 // is all around.
 float camera_half_fan(const View& view);
 
-// Fills the view's `visibility` and `visible_cells`, the nearest cell first. Walls are
-// never in it, doors always let sight through.
+// Fills the view's `visibility` and `visible_cells`, the nearest cell first. Sight ends at walls,
+// but not at doors, nor in the open, where something may rise behind any wall.
 void frame_mark_visible_cells(View& view, const Level& level);
 
 // Is one of the nine cells around the point seen? What stands on none of them need not be drawn.

@@ -29,13 +29,9 @@ struct ViewVertex {
 };
 
 struct CanvasLight {
-    std::vector<uint64_t> shadow_bits{};  // a bit a cell of the ground, set where it is shadowed
-    size_t shadow_width = 0;
     Vec3 pos{};
     Vec3 colour{};
     float radius = 0;
-    float shadow_strength = 0;
-    float shadow_scale = 0;
 };
 
 // Baked lamp light of one face: red, green, blue. The fourth number of a sample is always 0; all
@@ -62,7 +58,7 @@ struct Canvas {
     std::vector<CanvasLight> lights{};       // of the frame, at most 28
     std::vector<CanvasLight> lamp_lights{};  // of the sector
     std::vector<LightGrid> light_grids{};
-    std::vector<uint32_t> light_grid_index{};  // 14 a cell
+    std::vector<uint32_t> light_grid_index{};  // CELL_LIGHT_SLOTS a cell
     std::vector<ViewVertex> scratch_vertices{};
     std::vector<Vec3> scratch_colours{};
     RigSkin scratch_skin{};

@@ -7,7 +7,6 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/ssl/context.hpp>
-#include <boost/asio/steady_timer.hpp>
 #include <boost/beast/core/buffers_to_string.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/core/tcp_stream.hpp>
@@ -39,6 +38,7 @@ constexpr auto PIPE_LIFE = std::chrono::seconds(60);      // without an end that
 constexpr auto REQUEST_LIMIT = std::chrono::seconds(30);  // for a request and its answer
 constexpr size_t LONGEST_MESSAGE = 65536;                 // through a pipe
 constexpr size_t MOST_WAITING = 128;                      // of them, for an end that is slow
+constexpr size_t MOST_JOINS = 16;                         // at a time
 constexpr size_t MOST_REPORTS = 16;
 
 std::string random_hex() {
@@ -92,7 +92,6 @@ struct LobbyServer::State {
     std::map<std::string, OpenGame> games{};
     std::map<std::string, Pipe> pipes{};
     std::deque<std::pair<int, std::string>> answers{};
-    std::atomic<int> delay = 0;
     std::atomic<size_t> game_count = 0;
     std::mutex reports_mutex{};
     std::vector<std::string> reports{};
@@ -160,6 +159,8 @@ std::pair<int, std::string> LobbyServer::State::join(OpenGame& game, const Reque
         return {409, R"({"reason":"version","error":"another version"})"};
     if (game.players >= json_whole(game.body, "max").value_or(4))
         return {409, R"({"reason":"full","error":"no seat is free"})"};
+    if (game.joins.size() >= MOST_JOINS)
+        return {503, R"({"reason":"busy","error":"too many ask for this game"})"};
     const Join join{random_hex(), text_of(*body, "name"), random_hex(), Clock::now()};
     const std::string own_token = random_hex();
     pipes[join.jid] = {
@@ -311,17 +312,9 @@ private:
                          [self = this->shared_from_this()](error_code error, size_t) {
                              if (error) return;
                              if (beast::websocket::is_upgrade(self->request)) return self->relay();
-                             self->answer_later();
+                             auto [status, body] = self->server->answer(self->request);
+                             self->answer(status, std::move(body));
                          });
-    }
-
-    void answer_later() {
-        timer = std::make_unique<asio::steady_timer>(stream.get_executor(),
-                                                     std::chrono::milliseconds(server->delay));
-        timer->async_wait([self = this->shared_from_this()](error_code) {
-            auto [status, body] = self->server->answer(self->request);
-            self->answer(status, std::move(body));
-        });
     }
 
     void answer(int status, std::string body) {
@@ -358,7 +351,6 @@ private:
     beast::flat_buffer buffer{};
     Request request{};
     Response response{};
-    std::unique_ptr<asio::steady_timer> timer{};
 };
 
 template <class Server>
@@ -416,10 +408,6 @@ void LobbyServer::answer_next(int status, std::string body) {
     asio::post(state->context, [server = state, status, text = std::move(body)] {
         server->answers.emplace_back(status, text);
     });
-}
-
-void LobbyServer::delay(int milliseconds) {
-    state->delay = milliseconds;
 }
 
 void LobbyServer::forget_games() {

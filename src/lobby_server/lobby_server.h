@@ -28,7 +28,6 @@ public:
 
     // What a test may do to its games.
     void answer_next(int status, std::string body);  // in place of the true answer
-    void delay(int milliseconds);                    // before every answer
     void forget_games();
     void cut_pipes();
     size_t games() const;

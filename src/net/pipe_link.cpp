@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int MOST_MESSAGES = 4096;  // read from a pipe in one frame
+constexpr size_t MOST_PIPES = 16;    // more than seats: who only knocks keeps nobody out for long
 constexpr double LONGEST_BACKOFF = 8;
 constexpr double LONGEST_SILENCE = 20;  // seconds, of a host's pipes
 constexpr double PING_INTERVAL = 1;
@@ -94,7 +95,7 @@ const RelayPipe* PipeLink::find(const PeerAddr& peer) const {
 }
 
 void PipeLink::open(uint64_t peer, const std::string& url) {
-    if (find(PipeId{peer})) return;
+    if (find(PipeId{peer}) || pipes.size() == MOST_PIPES) return;
     const Instant now = instant_now();
     RelayPipe pipe{.peer = peer, .url = url, .opening = connect_begin(url)};
     pipe.retry_at = pipe.heard_at = pipe.ping_at = now;

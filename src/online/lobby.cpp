@@ -280,8 +280,10 @@ std::string lobby_error_text(const LobbyError& error) {
 Lobby lobby_open(std::vector<std::string> bases) {
     auto lobby = std::make_shared<LobbyClient>();
     lobby->bases = bases.empty() ? LOBBY_ADDRESSES : std::move(bases);
-    for (std::string& base : lobby->bases)
+    for (std::string& base : lobby->bases) {
+        if (!base.contains("://")) base.insert(0, "http://");
         while (base.ends_with('/')) base.pop_back();
+    }
     return lobby;
 }
 

@@ -112,7 +112,7 @@ void frame_draw_signals(View& view, const Game& game) {
     const DynamicSceneResult moving;
     const SpriteLook look;
     SpritePass pass{game, {}, moving, look, sprites};
-    for (const auto list : {drawn_loads, drawn_triggers, drawn_charges}) list(pass);
+    for (const auto list : {drawn_finds, drawn_loads, drawn_triggers, drawn_charges}) list(pass);
     const std::span<const SpriteVert> glows = sprites.glows;
     for (size_t i = 0; i + 6 <= glows.size(); i += 6)
         if ((glows[i].kind.shape & 0xFF) == uint32_t(SpriteShape::halo))

@@ -29,10 +29,9 @@ std::vector<Vec3> glow_points(const ScenePass& pass, const Rig& rig, const Machi
         return {};
     const auto zones = machine_zones(machine.kind);
     std::vector<Vec3> points;
-    for (const ZonePoint& spot : machine_zone_points(&rig, machine)) {
-        if (zones[spot.zone].zone_class != ZoneClass::weak_spot) continue;
-        if (machine_zone_alive(machine, spot.zone)) points.push_back(spot.point - machine.pos);
-    }
+    for (const ZonePoint& spot : machine_zone_points(&rig, machine))
+        if (zones[spot.zone].zone_class == ZoneClass::weak_spot)
+            points.push_back(spot.point - machine.pos);
     return points;
 }
 

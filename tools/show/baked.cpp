@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "game/sectors.h"
 #include "gfx/baked_light.h"
+#include "gfx/cell_faces.h"
 #include "png.h"
 #include "show.h"
 
@@ -22,7 +23,7 @@ uint32_t channel(float light) {
 }
 
 uint32_t floor_pixel(const Canvas& canvas, size_t cell, size_t row, size_t column) {
-    const uint32_t face = canvas.light_grid_index[14 * cell];
+    const uint32_t face = canvas.light_grid_index[CELL_LIGHT_SLOTS * cell];
     if (face == NO_LIGHT_GRID) return UNLIT;
     const LightGrid& grid = canvas.light_grids[face];
     const Vec4 light = grid.samples[row * size_t(grid.width) + column];
