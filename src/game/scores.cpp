@@ -47,14 +47,6 @@ bool hit_is_new(HitMemory& memory, uint16_t input_seq) {
     return true;
 }
 
-// Percent, rounded; -1 after too few shots.
-int accuracy_of(const MarineStats& marine) {
-    const uint64_t shots = marine.counters[MarineStats::shots];
-    const uint64_t hits = marine.counters[MarineStats::hits];
-    if (shots < FEWEST_SHOTS) return -1;
-    return int((std::min(shots, hits) * 100 + shots / 2) / shots);
-}
-
 // The best by the first value, among equals by the second, then the lower id.
 const MarineStats& best_of(std::span<const MarineStats> list, auto first, auto second) {
     return *std::ranges::min_element(list, [&](const MarineStats& a, const MarineStats& b) {
@@ -144,6 +136,12 @@ uint32_t kills_of(const MarineStats& marine) {
            marine.counters[MarineStats::boss_kills];
 }
 
+uint32_t accuracy_of(const MarineStats& marine) {
+    const uint64_t shots = marine.counters[MarineStats::shots];
+    const uint64_t hits = marine.counters[MarineStats::hits];
+    return shots == 0 ? 0 : uint32_t((std::min(shots, hits) * 100 + shots / 2) / shots);
+}
+
 std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list) {
     using enum MarineStats::Counter;
     std::vector<AwardLine> awards;
@@ -160,8 +158,11 @@ std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list) {
     if (striker.counters[damage] > 0)
         award("MOST DAMAGE", striker, format_count_compact(striker.counters[damage]));
 
-    const MarineStats& marksman = best_of(list, accuracy_of, counter_of(hits));
-    if (accuracy_of(marksman) >= 0 && marksman.counters[hits] > 0)
+    const auto aim = [](const MarineStats& marine) {
+        return marine.counters[shots] < FEWEST_SHOTS ? -1 : int(accuracy_of(marine));
+    };
+    const MarineStats& marksman = best_of(list, aim, counter_of(hits));
+    if (aim(marksman) >= 0 && marksman.counters[hits] > 0)
         award("SHARPSHOOTER", marksman, fmt::format("{}% HITS", accuracy_of(marksman)));
 
     const auto is_even = [](const MarineStats& a, const MarineStats& b) {

@@ -32,6 +32,9 @@ void secrets_count(Game& game);
 // Of common machines, champions and bosses.
 uint32_t kills_of(const MarineStats& marine);
 
+// Shots that hit, in percent; 0 without any.
+uint32_t accuracy_of(const MarineStats& marine);
+
 // A distinction at the end of a sector.
 struct AwardLine {
     std::string name{};  // of the marine, where it is shown
