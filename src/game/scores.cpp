@@ -87,20 +87,24 @@ void stats_add_damage_taken(Game& game, uint8_t marine, uint32_t amount) {
     });
 }
 
-void stats_add_hit(Game& game, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
-                   uint16_t input_seq) {
+void stats_add_hit(Game& game, uint8_t machine, int amount) {
     if (game.is_predicted) return;
-    Stats& stats = game.stats;
-    const auto damage = uint32_t(std::max(amount, 0));
-    MachineDamage& ledger = entry_of(stats.machine_damage, machine);
-    add_saturated(ledger.sums[std::min(marine, MARINE_IDS)], damage);
-    if (marine >= MARINE_IDS) return;
+    MachineDamage& ledger = entry_of(game.stats.machine_damage, machine);
+    const uint8_t marine = std::min(game.harm.actor, MARINE_IDS);
+    add_saturated(ledger.sums[marine], uint32_t(std::max(amount, 0)));
+    stats_add_damage_dealt(game, amount);
+}
 
-    const bool is_new = hit_is_new(entry_of(stats.hit_memory, marine), input_seq);
-    stats_change(stats, marine, [&](auto& counters) {
+void stats_add_damage_dealt(Game& game, int amount) {
+    const HarmSource& harm = game.harm;
+    if (game.is_predicted || harm.actor >= MARINE_IDS) return;
+    const auto damage = uint32_t(std::max(amount, 0));
+    const bool is_new =
+        hit_is_new(entry_of(game.stats.hit_memory, harm.actor), harm.actor_input_seq);
+    stats_change(game.stats, harm.actor, [&](auto& counters) {
         add_saturated(counters[MarineStats::damage], damage);
-        if (weapon <= SHOULDER_WEAPON)
-            add_saturated(counters[MarineStats::weapon_damage + weapon], damage);
+        if (harm.actor_weapon <= SHOULDER_WEAPON)
+            add_saturated(counters[MarineStats::weapon_damage + harm.actor_weapon], damage);
         if (is_new) counters[MarineStats::hits] += 1;
     });
 }
