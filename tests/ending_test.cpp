@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "enemies/titan_fight.h"
+#include "game/downed.h"
 #include "game/ending.h"
 #include "game/sectors.h"
 #include "gfx/gfx_camera.h"
@@ -33,12 +34,19 @@ TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
     const std::vector<Titan>& titans = game.titan.list;
     const auto last = size_t(std::ranges::find(titans, true, &Titan::boss) - titans.begin());
     ASSERT_LT(last, titans.size());
+    game.harm.actor = 0;
+    titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 60);
+    ASSERT_EQ(game.stats.run.size(), 1u);
+    EXPECT_EQ(game.stats.run[0].counters[MarineStats::damage], 60u);
     for (int tick = 0; tick < 90 * 60 && !game.ending && game.level.index == 10; ++tick) {
         titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 1'000'000);
         game_step(game, {}, {});
     }
     EXPECT_TRUE(game.ending);
     EXPECT_EQ(game.level.index, 10u);
+    game.players[0].no_harm = false;
+    player_take_damage(game, 0, 50);
+    EXPECT_EQ(game.players[0].health, 100) << "after the victory";
 }
 
 TEST(Ending, NamesEveryMarineHoweverCloseTheyStand) {

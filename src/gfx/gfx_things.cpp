@@ -14,6 +14,7 @@
 #include "game/pools.h"
 #include "game/settings.h"
 #include "game/shots.h"
+#include "gfx/gfx_camera.h"
 #include "gfx/gfx_models.h"
 #include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
@@ -332,7 +333,7 @@ std::vector<Drawn> things_collect(const View& view, const Game& game) {
         add({.shot = &shot}, ground(shot.pos), INFINITY);
     for (const GameEvent& event : game.events) add({.event = &event}, ground(event.pos), INFINITY);
     for (size_t i = 0; i < game.players.size(); ++i)
-        if (i != game.local_index && game.players[i].alive)
+        if (game.players[i].alive && marine_is_seen(game, i, view.camera.eye))
             add({.marine = &game.players[i]}, ground(game.players[i].pos), SIGHT);
     return things;
 }

@@ -203,13 +203,11 @@ using StageTime = std::pair<std::string_view, double>;  // ms
 
 struct ProfilerStats {
     std::vector<StageTime> stages{};
-    std::vector<StageTime> hud_stages{};
     double frame_ms = 0;
     std::array<double, 8> phase_ms{};  // AUDIO INPUT NET SIM SNAP RENDER BLIT PRESENT
     double remainder = 0;
     uint32_t ticks = 0;
     std::vector<StageTime> shown_stages{};
-    std::vector<StageTime> shown_hud_stages{};
     double shown_frame_ms = 0;
     std::array<double, 8> shown_phase_ms{};
     double shown_remainder = 0;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "base/numbers.h"
@@ -174,7 +175,7 @@ void corridors_light(GenState& state) {
 }
 
 void guns_light(GenState& state) {
-    for (const Cell gun : state.gun_cells)
+    for (const Cell gun : state.niche_cells)
         levelgen_write_lamp(state, {.pos = centre_of(gun),
                                     .height = state[gun].ceil - 6,
                                     .colour = WARM,
@@ -184,19 +185,27 @@ void guns_light(GenState& state) {
                                     .kit = "kit_lamp"});
 }
 
-void far_walls_light(GenState& state, std::span<const GenRoom* const> rooms) {
+// What the lamp in the middle of a great hall leaves dark.
+std::array<Vec2, 2> hall_ends(const GenRoom& room) {
+    constexpr float FROM_WALL = 0.6f;
+    const Vec2 middle = room.centre();
+    const Vec2 half = room.w > room.h ? Vec2{0.5f * float(room.w) - FROM_WALL, 0}
+                                      : Vec2{0, 0.5f * float(room.h) - FROM_WALL};
+    return {middle - half, middle + half};
+}
+
+void hall_ends_light(GenState& state, std::span<const GenRoom* const> rooms) {
     for (const GenRoom* room : rooms) {
-        const Vec2 pos{room->centre().x, float(room->z + room->h) - 0.6f};
-        if (!is_large(room->kind) || state.lamp_count > 61 ||
-            !is_floor_of(state, *room, cell_at(pos)))
-            continue;
-        levelgen_write_lamp(state, {.pos = pos,
-                                    .height = std::max(room->floor + 160, room->ceil - 72),
-                                    .colour = state.theme.lamp_colours[0],
-                                    .power = 2.4f,
-                                    .range = 1500,
-                                    .size = 14,
-                                    .kit = "kit_lamp"});
+        if (!is_large(room->kind)) continue;
+        for (const Vec2 end : hall_ends(*room))
+            if (is_floor_of(state, *room, cell_at(end)))
+                levelgen_write_lamp(state, {.pos = end,
+                                            .height = std::max(room->floor + 160, room->ceil - 72),
+                                            .colour = state.theme.lamp_colours[0],
+                                            .power = 2.4f,
+                                            .range = 1500,
+                                            .size = 14,
+                                            .kit = "kit_lamp"});
     }
 }
 
@@ -206,7 +215,9 @@ void levelgen_decorate(GenState& state) {
     const auto rooms = rooms_by_rank(state);
     for (const GenRoom* room : rooms) room_light(state, *room);
     levelgen_furnish(state);
-    if (!state.theme.outdoor) corridors_light(state);
+    if (!state.theme.outdoor) {
+        hall_ends_light(state, rooms);
+        corridors_light(state);
+    }
     guns_light(state);
-    if (!state.theme.outdoor) far_walls_light(state, rooms);
 }
