@@ -12,6 +12,7 @@
 #include "gfx/gfx_surfaces.h"
 #include "gfx/gfx_things.h"
 #include "hud/hud_page.h"
+#include "levels/world.h"
 #include "render_scene/plain_scenery.h"
 
 namespace {
@@ -24,6 +25,12 @@ void canvas_clear(Canvas& canvas, bool outdoor) {
     std::ranges::fill(canvas.pixels, NIGHT);
     std::ranges::fill(canvas.depth, 0);
     std::ranges::fill(canvas.shadow, 0);
+}
+
+void storm_enter(Canvas& canvas, const Level& level, Vec3 eye) {
+    constexpr Vec3 DUST{138, 88, 52};
+    canvas.storm = world_storm_exposure_at(level, ground(eye)).exposure;
+    canvas.fog_colour = mix(canvas.fog_colour, DUST, canvas.storm);
 }
 
 void draw_sky(View& view, const Game& game) {
@@ -79,6 +86,7 @@ void world_draw(View& view, const Game& game) {
     view.camera.centre_x = float(canvas.width) / 2;
     view.camera.centre_y = float(canvas.height) / 2;
     frame_camera_choose(view, game);
+    storm_enter(canvas, game.level, view.camera.eye);
     const auto flickering = frame_flickering_lamps(game, view.camera.eye);
     canvas.lights.insert(canvas.lights.end(), flickering.begin(), flickering.end());
 

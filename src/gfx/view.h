@@ -66,6 +66,7 @@ struct Canvas {
     size_t width = 0;
     size_t height = 0;
     Vec3 fog_colour{8, 11, 20};
+    float storm = 0;  // 0 to 1: one hardly sees through it
     Vec3 ambient{0.055f, 0.06f, 0.085f};
     Vec3 normal{0, 1, 0};
 };
