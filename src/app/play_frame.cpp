@@ -163,11 +163,16 @@ void pace_choose(App& app) {
     app.game.pace = is_free ? app.look.look.light[LOOK_PACE] / 100 : USUAL_PACE;
 }
 
+// Behind a menu, unless somebody else waits for the game.
+bool is_paused(const App& app) {
+    return app.menu.open && !app.demo_bot && plays_alone(app.net, app.game);
+}
+
 uint32_t ticks_due(App& app, double seconds) {
     app.tick_accumulator += double(app.speed) * seconds;
     const double ticks = std::floor(app.tick_accumulator / double(TICK));
     app.tick_accumulator -= ticks * double(TICK);
-    if (app.menu.open && !app.demo_bot && plays_alone(app.net, app.game)) {
+    if (is_paused(app)) {
         app.tick_accumulator = 0;
         return 0;
     }
@@ -355,6 +360,7 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     pace_choose(app);
     const uint32_t ticks = ticks_due(app, seconds);
     ticks_play(app, controls, seconds, ticks);
+    if (is_paused(app)) ears_pause();
     sends_step(app, now);
 
     map_step(app, input, out);
