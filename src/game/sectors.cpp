@@ -242,7 +242,7 @@ void sector_restart(Game& game) {
     marines_start_at_door(game, won.doors.back());
     game_post_hud_message(
         game, EVERYBODY,
-        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level.index)),
+        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)),
         4);
     won_props_restore(game.level, won);
     won_pylons_wake(game);

@@ -309,7 +309,7 @@ void foot_draw(const ScreenBrush& brush, const BetweenSectors& screen) {
 SectorCard sector_card_build(const Game& game) {
     const Level& level = game.level;
     SectorCard card{
-        .title = level.name.empty() ? std::string(sector_display_name(level.index)) : level.name,
+        .title = std::string(sector_display_name(level)),
         .goal = goal_of(game),
         .level_index = level.index,
         .cycle = game.cycle,
