@@ -131,10 +131,6 @@ void room_light(GenState& state, const GenRoom& room) {
             const int range = 560 + 25 * draw_below(state.rng, 9);
             const int size = room.kind == RoomKind::store ? 14 : 12;
             lamp = {pos, ceil - 10, colour, power, range, size, "", "kit_lamp"};
-            if (std::max(room.w, room.h) > 14) {  // its ends lie in the dark else
-                lamp.power = 5;
-                lamp.range = 1200;
-            }
             break;
         }
     }
@@ -149,7 +145,7 @@ void room_light(GenState& state, const GenRoom& room) {
                                     .size = 8});
 }
 
-// The longest first, while some are left for the rest.
+// The longest first.
 void corridors_light(GenState& state) {
     std::vector<const GenDoor*> doors;
     for (const GenDoor& door : state.doors)
@@ -157,7 +153,6 @@ void corridors_light(GenState& state) {
     std::ranges::stable_sort(doors, std::greater{},
                              [](const GenDoor* door) { return door->cells.size(); });
     for (const GenDoor* door : doors) {
-        if (state.lamp_count >= 58) return;
         const Cell cell = door->cells[door->cells.size() / 2];
         const auto colour = state.theme.lamp_colours[draw_roll(state.rng) >= 70 ? 1 : 0];
         const int defect = draw_below(state.rng, 10);
@@ -185,8 +180,8 @@ void guns_light(GenState& state) {
                                     .kit = "kit_lamp"});
 }
 
-// What the lamp in the middle of a great hall leaves dark.
-std::array<Vec2, 2> hall_ends(const GenRoom& room) {
+// Where the lamp in the middle of a long room leaves it dark.
+std::array<Vec2, 2> room_ends(const GenRoom& room) {
     constexpr float FROM_WALL = 0.6f;
     const Vec2 middle = room.centre();
     const Vec2 half = room.w > room.h ? Vec2{0.5f * float(room.w) - FROM_WALL, 0}
@@ -194,30 +189,31 @@ std::array<Vec2, 2> hall_ends(const GenRoom& room) {
     return {middle - half, middle + half};
 }
 
-void hall_ends_light(GenState& state, std::span<const GenRoom* const> rooms) {
-    for (const GenRoom* room : rooms) {
-        if (!is_large(room->kind)) continue;
-        for (const Vec2 end : hall_ends(*room))
-            if (is_floor_of(state, *room, cell_at(end)))
-                levelgen_write_lamp(state, {.pos = end,
-                                            .height = std::max(room->floor + 160, room->ceil - 72),
-                                            .colour = state.theme.lamp_colours[0],
-                                            .power = 2.4f,
-                                            .range = 1500,
-                                            .size = 14,
-                                            .kit = "kit_lamp"});
-    }
+void room_ends_light(GenState& state, const GenRoom& room) {
+    const bool is_long = std::max(room.w, room.h) > 14;
+    if (!is_large(room.kind) && !is_long) return;
+    // High in a hall, close to a low ceiling.
+    const int height = std::max(room.ceil - 72, std::min(room.floor + 160, room.ceil - 14));
+    for (const Vec2 end : room_ends(room))
+        if (is_floor_of(state, room, cell_at(end)))
+            levelgen_write_lamp(state, {.pos = end,
+                                        .height = height,
+                                        .colour = state.theme.lamp_colours[0],
+                                        .power = 2.4f,
+                                        .range = 1500,
+                                        .size = 14,
+                                        .kit = "kit_lamp"});
 }
 
 }  // namespace
 
+// What matters most comes first: the last ones may find no lamp left.
 void levelgen_decorate(GenState& state) {
     const auto rooms = rooms_by_rank(state);
     for (const GenRoom* room : rooms) room_light(state, *room);
     levelgen_furnish(state);
-    if (!state.theme.outdoor) {
-        hall_ends_light(state, rooms);
-        corridors_light(state);
-    }
     guns_light(state);
+    if (state.theme.outdoor) return;
+    for (const GenRoom* room : rooms) room_ends_light(state, *room);
+    corridors_light(state);
 }

@@ -196,9 +196,8 @@ GenResult giant_place(GenState& state) {
     auto cell = giant_cell_find(state, 2);
     if (!cell) cell = giant_cell_find(state, 0);
     if (!cell) return std::unexpected("no floor for the giant");
-    const bool is_champion = state.depth >= 3 && !state.theme.giant_is_tough;
     line_add(state, "spawn {}:{} {}", state.theme.giant,
-             is_champion ? "champion:giant" : "armoured", place_text(centre_of(*cell)));
+             state.has_great_giant() ? "champion:giant" : "armoured", place_text(centre_of(*cell)));
     levelgen_reserve_square(state, *cell, 2);
     state.giant_cell = *cell;
     state.machine_cells.push_back(*cell);

@@ -26,7 +26,7 @@ void floor_raise(GenState& state, Cell cell, int floor) {
 }
 
 // Between a pillar there and whatever else stands in its hall.
-bool giant_gets_through(const GenState& state, Cell pillar) {
+bool great_giant_gets_through(const GenState& state, Cell pillar) {
     constexpr int GIANT = 3;  // cells
     bool is_wide = true;
     each_cell(pillar.x - GIANT, pillar.z - GIANT, 2 * GIANT + 1, 2 * GIANT + 1,
@@ -37,7 +37,8 @@ bool giant_gets_through(const GenState& state, Cell pillar) {
 // Where the room is bare and the ways in stay free.
 bool pillar_put(GenState& state, const GenRoom& room, Cell cell) {
     if (!is_floor_of(state, room, cell) || !is_clear_of_doors(room, cell, 2)) return false;
-    if (room.kind == RoomKind::boss && !giant_gets_through(state, cell)) return false;
+    const bool is_great_hall = room.kind == RoomKind::boss && state.has_great_giant();
+    if (is_great_hall && !great_giant_gets_through(state, cell)) return false;
     wall_raise(state, cell);
     return true;
 }
@@ -128,8 +129,10 @@ bool paint_round(GenState& state, const GenRoom& room) {
     return true;
 }
 
-// Pillars to hide from the giant, down the middle of his hall on both sides of him.
+// A great giant's hall has room for few pillars round him: more to hide behind stand down its
+// middle.
 void nave_put(GenState& state, const GenRoom& room, float first) {
+    if (!state.has_great_giant()) return;
     const Vec2 ahead = room.w > room.h ? Vec2{1, 0} : Vec2{0, 1};
     for (const float place : {first, first + 4})
         for (const Vec2 way : {ahead, -ahead})

@@ -143,6 +143,9 @@ struct GenState {
     const GenCell& operator[](Cell cell) const { return cells[cell]; }
     int width() const { return cells.width; }
     int height() const { return cells.height; }
+
+    // The giant is a champion, and nearly twice as large as others of its kind.
+    bool has_great_giant() const { return depth >= 3 && !theme.giant_is_tough; }
 };
 constexpr uint8_t NO_SECTION = 255;
 
