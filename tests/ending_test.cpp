@@ -2,9 +2,14 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "enemies/titan_fight.h"
+#include "game/downed.h"
 #include "game/ending.h"
 #include "game/sectors.h"
+#include "gfx/gfx_camera.h"
+#include "hud/ending_screen.h"
+#include "hud/hud.h"
 #include "small_game.h"
 
 TEST(Ending, MachinesFallSilentWhereTheyStand) {
@@ -29,12 +34,33 @@ TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
     const std::vector<Titan>& titans = game.titan.list;
     const auto last = size_t(std::ranges::find(titans, true, &Titan::boss) - titans.begin());
     ASSERT_LT(last, titans.size());
+    game.harm.actor = 0;
+    titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 60);
+    ASSERT_EQ(game.stats.run.size(), 1u);
+    EXPECT_EQ(game.stats.run[0].counters[MarineStats::damage], 60u);
     for (int tick = 0; tick < 90 * 60 && !game.ending && game.level.index == 10; ++tick) {
         titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 1'000'000);
         game_step(game, {}, {});
     }
     EXPECT_TRUE(game.ending);
     EXPECT_EQ(game.level.index, 10u);
+    game.players[0].no_harm = false;
+    player_take_damage(game, 0, 50);
+    EXPECT_EQ(game.players[0].health, 100) << "after the victory";
+}
+
+TEST(Ending, NamesEveryMarineHoweverCloseTheyStand) {
+    Game game = game_from_map("MMMM");
+    game.ending = Ending{.timer = 7};
+    Canvas page = canvas_new(320, 200);
+    FrameCamera camera{
+        .eye = {128, 45, -400},
+          .focal = 160, .centre_x = 160, .centre_y = 100
+    };
+    camera_look(camera, PI / 2, 0);
+    hud_draw_ending(page, camera, game);
+    for (const uint32_t colour : MARINE_COLOURS)
+        EXPECT_GT(std::ranges::count(page.pixels, colour), 30) << colour;
 }
 
 // The marines of the last sector see the results, and a click each leads on.

@@ -192,6 +192,18 @@ TEST(FrameStep, TheFurthestSectorIsSavedOnce) {
     EXPECT_FALSE(cheated.step(0.001).progress);
 }
 
+TEST(FrameStep, BehindAMenuOnlyTheSectorIsHeard) {
+    TestRun run;
+    run.app.menu.open = true;
+    AUDIO_LIVE = true;
+    AUDIO_SHARED.heard.loops = {{.sound = Sound::lightning_loop}, {.sound = Sound::amb_dock}};
+    run.step(0.1);
+    AUDIO_LIVE = false;
+    const HeardNow heard = std::exchange(AUDIO_SHARED.heard, {});
+    ASSERT_EQ(heard.loops.size(), 1u);
+    EXPECT_EQ(heard.loops[0].sound, Sound::amb_dock);
+}
+
 TEST(FrameStep, TheGameIsHeardWithItsMusic) {
     TestRun run;
     AUDIO_LIVE = true;

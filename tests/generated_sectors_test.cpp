@@ -3,9 +3,30 @@
 #include <set>
 
 #include "base/hashes.h"
+#include "base/lists.h"
 #include "game/sectors.h"
 #include "levelgen/levelgen.h"
+#include "levels/levels_play.h"
 #include "levels/levels_rules.h"
+#include "levels/world.h"
+
+namespace {
+
+// Cells that a body as wide as this gets to from there, with all doors shut.
+size_t cells_reached(const Level& level, Vec2 from, float radius) {
+    std::vector<Cell> reached{world_cell_at(from)};
+    for (size_t next = 0; next < reached.size(); ++next)
+        for (const Cell side : CELL_SIDES) {
+            const Cell cell = reached[next] + side;
+            const float floor = world_floor_at(level, reached[next]);
+            if (!list_has(reached, cell) &&
+                world_circle_fits(level, cell_centre(cell), radius, floor, false))
+                reached.push_back(cell);
+        }
+    return reached.size();
+}
+
+}  // namespace
 
 // Sectors beyond the campaign.
 TEST(GeneratedSectors, AreGoodAndEachIsAnother) {
@@ -20,7 +41,24 @@ TEST(GeneratedSectors, AreGoodAndEachIsAnother) {
     }
 }
 
+TEST(GeneratedSectors, PillarsDoNotPenTheirGiantIn) {
+    for (const auto& [seed, depth] : {
+             std::pair{41,  6 },
+             {182, 3 },
+             {103, 8 },
+             {11,  12}
+    }) {
+        const Level level = level_generated(uint64_t(seed), uint32_t(depth));
+        const auto giant =
+            size_t(std::ranges::find_if(level.things, is_machine) - level.things.begin());
+        const Vec2 at = level.things[giant].pos;
+        EXPECT_GT(2 * cells_reached(level, at, thing_radius(level, giant)),
+                  cells_reached(level, at, 20))
+            << level.name;
+    }
+}
+
 // A guest builds them from seed and depth alone, on whatever machine.
 TEST(GeneratedSectors, AreTheSameOnEveryMachine) {
-    EXPECT_EQ(fnv_64(levelgen_sector_text(1, 1)), 1216079133160885014u);
+    EXPECT_EQ(fnv_64(levelgen_sector_text(1, 1)), 3530991947240468753u);
 }

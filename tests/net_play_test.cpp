@@ -240,8 +240,13 @@ TEST(NetPlay, AGuestFallsAndComesBack) {
 }
 
 TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
-    for (const size_t delay : DELAYS) {
-        Game game = quiet_game(0);
+    const std::pair<uint32_t, size_t> cases[] = {
+        {0,  DELAYS[0]},
+        {0,  DELAYS[1]},
+        {11, DELAYS[1]}, // a generated one
+    };
+    for (const auto& [sector, delay] : cases) {
+        Game game = quiet_game(sector);
         game.ready_up.enabled = true;
         game.crew.entry_wait = true;
         NetPair pair = net_pair_new(std::move(game), delay);
@@ -252,7 +257,8 @@ TEST(NetPlay, AGuestFollowsIntoTheNextSector) {
         sector_advance(pair.host);
         ready_up_begin(pair.host);
         play(pair, 3200, walk);
-        EXPECT_EQ(pair.guest.level.index, 1u);
+        EXPECT_EQ(pair.guest.level.index, sector + 1);
+        EXPECT_EQ(pair.guest.level.name, pair.host.level.name);
         EXPECT_EQ(pair.guest.players[1].state, IN_PLAY);
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);

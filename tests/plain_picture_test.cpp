@@ -123,6 +123,24 @@ TEST(PlainPicture, ShowsSectorsInTheirLight) {
     }
 }
 
+TEST(PlainPicture, ReddensWhileAMarineIsHurt) {
+    const auto redness = [](float shake, int health) {
+        Game game = game_new(0);
+        game.players[0].state = IN_PLAY;
+        game.players[0].health = health;
+        game.hud.shake = shake;
+        View view = view_new();
+        software_frame_render(view, game);
+        double red = 0;
+        for (const uint32_t pixel : view.canvas.pixels)
+            red += double(pixel >> 16 & 255) - double(pixel & 255);
+        return red / double(view.canvas.pixels.size());
+    };
+    const double calm = redness(0, 100);
+    EXPECT_GT(redness(0.5f, 100), calm + 20) << "a blow";
+    EXPECT_GT(redness(0, 20), calm + 5) << "little health is left";
+}
+
 // The charge under a heap of rubble is lit, so that one shoots it and not the crate beside it.
 TEST(PlainPicture, LightsWhatWantsToBeShot) {
     Game game = game_new(0);

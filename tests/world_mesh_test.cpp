@@ -1,7 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "game/drains.h"
+#include "game/hazards.h"
+#include "game/sectors.h"
 #include "levels/levels_parse.h"
 #include "mesh_edges.h"
+#include "render_scene/sector_scene.h"
 #include "scene/scene_walls.h"
 #include "small_level.h"
 
@@ -96,4 +102,26 @@ TEST(WorldMesh, UnderTheSkyRoofsAndBlocksAreSeenFromAbove) {
     for (const WorldVertex& vertex : block) EXPECT_EQ(vertex.p.y, 100);
     // The floor, the block's side, and the three bands of the grid's end.
     EXPECT_EQ(scene_cell_boxes(ground, std::vector<CellMeshRange>{{0}, {12}})[0].high.y, 100);
+}
+
+// Else whoever comes late sees bridges twice, and after a restart where there are none.
+TEST(WorldMesh, IsTheSameAfterBridgesLoadsAndAcidHaveMoved) {
+    for (const uint32_t sector : {1, 7}) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), false);
+        SectorScene early, late;
+        sector_scene_follow(early, game);
+        for (CellSet& set : game.level.cell_sets) set.state = cell_set_length(set);
+        cell_sets_apply_heights(game);
+        for (DropLoad& load : game.level.loads) load.state = LoadState::down;
+        drop_loads_land(game);
+        for (size_t i = 0; i < game.level.pools.size(); ++i) {
+            game.level.pools[i].drained = 1;
+            pool_mark_flooded_cells(game, i);
+        }
+        sector_scene_follow(late, game);
+        EXPECT_TRUE(std::ranges::equal(early.mesh.vertices, late.mesh.vertices, {}, &WorldVertex::p,
+                                       &WorldVertex::p))
+            << sector;
+    }
 }

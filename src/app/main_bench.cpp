@@ -147,44 +147,59 @@ FrameInput nobodys_input(const Bench& bench) {
     return {.width = float(size.width), .height = float(size.height), .active = true};
 }
 
+struct FrameRun {
+    FrameCost cost{};
+    bool drawn = false;
+    bool quits = false;
+};
+
+// One frame, from the end of the last one on. None when no card is left to draw it.
+std::optional<FrameRun> frame_run(Bench& bench, const Knobs& knobs, Instant& last) {
+    const Instant begun = instant_now();
+    const bool quits = frame_step(bench.app, nobodys_input(bench), begun).quit;
+    const Instant stepped = instant_now();
+    const uint64_t frames = bench.renderer->frames;
+    picture_draw(bench);
+    const bool is_drawn = bench.renderer->frames != frames;
+    if (!lost_card_replace(bench, knobs)) return {};
+    const Instant drawn = instant_now();
+    if (bench.screen.window) window_update(*bench.screen.window);
+    const Instant start = std::exchange(last, instant_now());
+    return FrameRun{
+        .cost = {.frame = seconds_between(start, last) * 1000,
+                 .game = seconds_between(begun, stepped) * 1000,
+                 .picture = seconds_between(stepped, drawn) * 1000,
+                 .window = seconds_between(drawn, last) * 1000},
+        .drawn = is_drawn,
+        .quits = quits
+    };
+}
+
 // Draws until the time is over. None when the whole run has to end.
 std::optional<BenchAccumulator> phase_run(Bench& bench, const BenchPhase& phase) {
     phase_begin(bench, phase);
     BenchAccumulator measured{
         .sector = phase.sector, .outdoor = bench.app.game.level.outdoor, .variant = phase.variant};
+    const uint32_t lost_before = bench.lost_cards;
     const Instant start = instant_now();
     Instant last = start;
     bool measures = false;
     while (seconds_between(start, last) < *bench.options.bench_secs + WARM_UP) {
         if (bench.screen.window && !window_input(*bench.screen.window).open) return {};
-        const Instant begun = instant_now();
-        const bool quits = frame_step(bench.app, nobodys_input(bench), begun).quit;
-        const Instant stepped = instant_now();
-        const uint64_t frames = bench.renderer->frames;
-        picture_draw(bench);
-        const bool is_drawn = bench.renderer->frames != frames;
-        const uint32_t lost = bench.lost_cards;
-        if (!lost_card_replace(bench, VARIANT_KNOBS[phase.variant])) return {};
-        measured.resets += bench.lost_cards - lost;
-        const Instant drawn = instant_now();
-        if (bench.screen.window) window_update(*bench.screen.window);
-        const Instant now = instant_now();
-        if (measures && is_drawn)
-            bench_add_frame(measured,
-                            {.frame = seconds_between(last, now) * 1000,
-                             .game = seconds_between(begun, stepped) * 1000,
-                             .picture = seconds_between(stepped, drawn) * 1000,
-                             .window = seconds_between(drawn, now) * 1000},
-                            bench.renderer->times);
-        else if (measures)
+        const auto frame = frame_run(bench, VARIANT_KNOBS[phase.variant], last);
+        if (!frame) return {};
+        const StageTimes& times = bench.renderer->times;
+        if (measures && frame->drawn) {
+            bench_add_frame(measured, frame->cost, times);
+        } else if (measures) {
             ++measured.skipped;
-        else if (seconds_between(start, now) >= WARM_UP) {
+        } else if (seconds_between(start, last) >= WARM_UP) {
             measures = true;
-            measured.start = measured.latest = bench.renderer->times;
+            measured.start = measured.latest = times;
         }
-        last = now;
-        if (quits) break;
+        if (frame->quits) break;
     }
+    measured.resets = bench.lost_cards - lost_before;
     return measured;
 }
 

@@ -144,7 +144,7 @@ void sector_warp(App& app, uint32_t sector) {
     const bool is_random = !is_campaign && !net_host(app.net) && !app.net.session;
     Level level = is_random ? level_generated(seed_draw(), sector - 10) : level_build(sector);
     level.index = sector;
-    const std::string name(is_campaign ? sector_display_name(sector) : level.name);
+    const std::string name(sector_display_name(level));
     Player* marine = local_marine(game);
     if (is_campaign && marine && !marine->alive) {
         marine->alive = true;

@@ -16,6 +16,7 @@
 #include "audio/ears.h"
 #include "audio/music.h"
 #include "base/numbers.h"
+#include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/settings.h"
 #include "net/predict.h"
@@ -162,11 +163,16 @@ void pace_choose(App& app) {
     app.game.pace = is_free ? app.look.look.light[LOOK_PACE] / 100 : USUAL_PACE;
 }
 
+// Behind a menu, unless somebody else waits for the game.
+bool is_paused(const App& app) {
+    return app.menu.open && !app.demo_bot && plays_alone(app.net, app.game);
+}
+
 uint32_t ticks_due(App& app, double seconds) {
     app.tick_accumulator += double(app.speed) * seconds;
     const double ticks = std::floor(app.tick_accumulator / double(TICK));
     app.tick_accumulator -= ticks * double(TICK);
-    if (app.menu.open && !app.demo_bot && plays_alone(app.net, app.game)) {
+    if (is_paused(app)) {
         app.tick_accumulator = 0;
         return 0;
     }
@@ -277,7 +283,7 @@ void title_step(App& app, double seconds, uint32_t ticks, FrameOutput& out) {
 
 // None in a generated sector, which no cycle counts.
 std::optional<uint32_t> progress_reached(const Game& game) {
-    const bool cycle_is_won = game.ending && game.ending->timer >= 0;
+    const bool cycle_is_won = ending_is_shown(game);
     if (cycle_is_won) return std::min(game.cycle, 999u) * CYCLE_SECTORS;
     if (game.level.index >= CYCLE_SECTORS) return {};
     return std::min(std::max(game.cycle, 1u) - 1, 999u) * CYCLE_SECTORS + game.level.index;
@@ -354,6 +360,7 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     pace_choose(app);
     const uint32_t ticks = ticks_due(app, seconds);
     ticks_play(app, controls, seconds, ticks);
+    if (is_paused(app)) ears_pause();
     sends_step(app, now);
 
     map_step(app, input, out);

@@ -60,6 +60,14 @@ void ears_step(EarsState& ears, const Game& game, const LocalInput& input) {
     hand_over(ears);
 }
 
+void ears_pause() {
+    if (!AUDIO_LIVE) return;
+    const std::lock_guard lock(AUDIO_SHARED.mutex);
+    std::erase_if(AUDIO_SHARED.heard.loops, [](const HeardSound& loop) {
+        return loop.sound < Sound::amb_dock || loop.sound > Sound::amb_citadel;
+    });
+}
+
 // Where many sounds begin in one tick, this order decides who gets a voice.
 void ears_build(EarsState& ears, const Game& game) {
     pass_begin(ears);

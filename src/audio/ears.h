@@ -9,6 +9,9 @@
 // Does nothing while nobody listens.
 void ears_step(EarsState& ears, const Game& game, const LocalInput& input);
 
+// While the game stands still only the sector's ambience goes on, no beam and no engine.
+void ears_pause();
+
 // The pass itself: one-shots, loops, listener and room of this tick, left in the state.
 void ears_build(EarsState& ears, const Game& game);
 

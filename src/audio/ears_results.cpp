@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "audio/ears.h"
+#include "game/ending.h"
 #include "game/scores.h"
 #include "hud/results.h"
 
@@ -16,8 +17,7 @@ struct OpenResults {
 OpenResults results_open(const Game& game) {
     const bool is_between = game.ready_up.state == 1;
     const auto& last = game.stats.last_sector;
-    if (game.ending && !is_between && game.ending->timer >= 0)
-        return {game.stats.run, game.ending->timer - 7.5f};
+    if (ending_is_shown(game) && !is_between) return {game.stats.run, game.ending->timer - 7.5f};
     if (!game.ending && is_between && last && last->index < game.level.index)
         return {last->list, game.ready_up.timer};
     return {};

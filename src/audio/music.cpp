@@ -15,6 +15,7 @@
 #include "base/lists.h"
 #include "base/random.h"
 #include "enemies/kinds.h"
+#include "game/ending.h"
 #include "game/hazards.h"
 #include "levels/world.h"
 
@@ -252,7 +253,7 @@ MusicRequest interlude_request(const Listened& l, Track& chosen, Track own, floa
 
 MusicRequest request_now(const Listened& l) {
     MusicState& music = l.music;
-    if (l.game.ending && l.game.ending->timer >= 0)
+    if (ending_is_shown(l.game))
         return interlude_request(l, music.ending_track, track_find(l.tracks, {"ending"}), 1.5f);
     if (l.game.ready_up.state == 1) {
         music.ending_track.reset();

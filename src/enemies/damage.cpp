@@ -170,9 +170,7 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
     const int before = machine.health;
     const bool killed = machine_apply_damage(machine, hit.damage);
     const int lost = before - machine.health;
-    if (lost > 0)
-        stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, lost,
-                      game.harm.actor_input_seq);
+    if (lost > 0) stats_add_hit(game, machine.id, lost);
     if (machine.kind == MachineKind::boss_voidtyrant) tyrant_shed_ammo(game, machine, before);
     if (killed) machine_credit_kill(game, index, {point, impulse});
 }

@@ -161,9 +161,7 @@ void machine_plate_hit(Game& game, size_t index, size_t plate, const Hit& hit) {
     const bool was_on = !(parts.plates_lost >> plate & 1);
     const int taken = was_on ? clamp(std::min(hit.damage, int(health)), 0, INT16_MAX) : 0;
     health = narrow_to<int16_t>(int(health) - clamp(hit.damage, 0, INT16_MAX));
-    if (taken > 0)
-        stats_add_hit(game, game.harm.actor, game.harm.actor_weapon, machine.id, taken,
-                      game.harm.actor_input_seq);
+    if (taken > 0) stats_add_hit(game, machine.id, taken);
     if (health > 0 || !was_on) return;
     parts.plates_lost |= uint16_t(1 << plate);
     if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;

@@ -13,6 +13,7 @@
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/loot.h"
+#include "game/scores.h"
 #include "levels/world.h"
 
 // What hits do to a titan, and what it gives for them.
@@ -116,6 +117,7 @@ void titan_take_damage(Game& game, size_t index, bool core, Vec3 point, Vec3 dir
     titan.since_hurt = 0;
     titan.awake = true;
     const bool splits = herald_splits(titan);
+    stats_add_damage_dealt(game, before - std::max(titan.health, 0));
     // Each tenth of its health pays for the fight; more marines get more.
     const int tenth = std::max(titan.max_health / 10, 1);
     const int lost = std::max(before / tenth - std::max(titan.health, 0) / tenth, 0);

@@ -17,8 +17,9 @@ ScreenFlash pain_flash(int amount) {
     return {std::min(0.36f + 0.014f * float(amount), 0.62f), 0.78f, 0.04f, 0.02f, 7};
 }
 
-bool can_be_hurt(const Player& marine) {
-    return marine.alive && marine.state == IN_PLAY && !marine.no_harm;
+// Once the last boss has fallen nothing takes the victory away.
+bool can_be_hurt(const Game& game, const Player& marine) {
+    return marine.alive && marine.state == IN_PLAY && !marine.no_harm && !game.ending;
 }
 
 void bleed_faster(Player& marine, int amount) {
@@ -44,7 +45,7 @@ void marine_hit(Player& marine, int amount) {
 
 // Neither armour nor a hit just before keep anything off.
 void marine_hurt_unprotected(Game& game, Player& marine, int amount) {
-    if (!can_be_hurt(marine)) return;
+    if (!can_be_hurt(game, marine)) return;
     if (marine_is_downed(marine)) return bleed_faster(marine, amount);
     const int health = marine.health;
     marine.health -= amount;
@@ -106,7 +107,7 @@ void marine_fall(Player& marine) {
 
 void player_take_damage(Game& game, size_t index, int amount) {
     Player& marine = game.players[index];
-    if (!can_be_hurt(marine)) return;
+    if (!can_be_hurt(game, marine)) return;
     const int damage = damage_of_cycle(amount, game.cycle);
     const Player before = marine;
     marine_hit(marine, damage);

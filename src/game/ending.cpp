@@ -217,6 +217,10 @@ void boss_beaten(Game& game, std::string_view name) {
     game_post_hud_message(game, EVERYBODY, fmt::format("{} DESTROYED - {}", name, news), 5);
 }
 
+bool ending_is_shown(const Game& game) {
+    return game.ending && game.ending->timer >= 0;
+}
+
 EndingShot ending_shot(const Level& level, const Ending& ending, size_t marines, float time) {
     constexpr float MOVE_TIME = 26;  // then it only sways
     const Vec2 centre = line_up_centre(ending);

@@ -15,6 +15,9 @@ void ending_silence_machines(Game& game, Vec3 point);
 // done, until the next cycle begins.
 bool ending_step(Game& game, const LocalInput& local);
 
+// Whether the results of the cycle are on the screen.
+bool ending_is_shown(const Game& game);
+
 // The camera goes round the line-up, so many seconds after the results have come up.
 struct EndingShot {
     Vec3 eye{};

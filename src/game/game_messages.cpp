@@ -98,9 +98,8 @@ void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     // A sector begins with much news, but its task has to be read: it comes back afterwards.
     const std::string& task = game.level.brief;
     if (hud.seconds > 1 && hud.text == task && text != task && !hud.next_message) {
-        hud.next_message = {.text = task,
-                            .seconds = std::max(hud.seconds, READING_TIME),
-                            .target = game.local_id};
+        hud.next_message = {
+            .text = task, .seconds = std::max(hud.seconds, READING_TIME), .target = game.local_id};
     }
     hud.text = text;
     hud.seconds = seconds;
@@ -141,8 +140,7 @@ std::string sector_name_at(const Game& game, Vec2 at) {
     for (const Zone& zone : level.zones) {
         if (rect_has(zone, cell)) return zone.name;
     }
-    if (!level.name.empty()) return level.name;
-    if (level.index != 0) return std::string(sector_display_name(level.index));
+    if (!level.name.empty() || level.index != 0) return std::string(sector_display_name(level));
     for (const HallName& hall : HUB_HALLS) {
         if (rect_has(hall.cells, cell)) return std::string(hall.name);
     }

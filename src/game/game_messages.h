@@ -46,7 +46,8 @@ std::string_view shoulder_weapon_name(uint32_t cycle);
 // What becomes of the machines in that cycle.
 std::string_view cycle_news(uint32_t cycle);
 
-// Tells once what a new cycle brings.
+// Tells once what a new cycle brings. Between two pieces of news stands a break.
+constexpr std::string_view NEWS_BREAK = "  -  ";
 void cycle_banner_step(Game& game);
 
 // Shows the health of the boss or guard that was hurt last near the marine of this process.

@@ -93,7 +93,8 @@ void cycle_banner_step(Game& game) {
     const uint32_t grown = std::min(game.cycle - 1, 4u);
     std::string news = fmt::format("MACHINES FASTER +{}% - STRONGER +{}%", 12 * grown, 15 * grown);
     if (game.shoulder_weapons_on)
-        news += fmt::format("  -  {} ONLINE - RIGHT BUTTON OR F", shoulder_weapon_name(game.cycle));
+        news += fmt::format("{}{} ONLINE - RIGHT BUTTON OR F", NEWS_BREAK,
+                            shoulder_weapon_name(game.cycle));
     hud.banner = {.title = fmt::format("CYCLE {}", game.cycle), .subtitle = news, .time = 6};
     screen_flash(game, {.strength = 0.6f, .r = 1, .g = 0.35f, .b = 0.15f, .fade = 2.2f});
 }

@@ -6,6 +6,7 @@
 
 #include "base/few.h"
 #include "base/hashes.h"
+#include "base/tables.h"
 #include "enemies/parts.h"
 #include "enemies/titan_fight.h"
 #include "game/combat.h"
@@ -21,30 +22,31 @@
 namespace {
 
 struct PropRemains {
+    PropKind kind;
     size_t bits;
     uint32_t colour;
     float size;
     uint32_t loot_chance;  // in a hundred
     Few<PickupKind, 3> loot;
 };
-// clang-format off
 constexpr auto PROP_REMAINS = [] {
+    using enum PropKind;
     using enum PickupKind;
     return std::to_array<PropRemains>({
-        {9,  0x4E5048, 4.6f, 38, {shells, nails, health}},   // crate
-        {10, 0x6A4028, 4.6f, 46, {shells, health, armour}},  // barrel
-        {12, 0x48545C, 4.2f, 55, {nails, cells, health}},    // console
-        {14, 0x687078, 4.6f, 42, {rockets, nails}},          // pipes
-        {26, 0xFF8030, 7.5f, 80, {cells, rockets, armour}},  // reactor
-        {10, 0x406048, 4.6f, 48, {health, cells}},           // pod
-        {8,  0x3A3438, 5,    62, {armour, health}},          // cocoon
-        {8,  0x3A3438, 5,    62, {armour, health}},          // valve
-        {18, 0x70C8FF, 3.2f, 62, {armour, health}},          // crystal
-        {16, 0x806A50, 2.6f, 62, {armour, health}},          // strut
-        {20, 0xFF9040, 2.4f, 62, {armour, health}},          // charge
+        {crate,   9,  0x4E5048, 4.6f, 38, {shells, nails, health} },
+        {barrel,  10, 0x6A4028, 4.6f, 46, {shells, health, armour}},
+        {console, 12, 0x48545C, 4.2f, 55, {nails, cells, health}  },
+        {pipes,   14, 0x687078, 4.6f, 42, {rockets, nails}        },
+        {reactor, 26, 0xFF8030, 7.5f, 80, {cells, rockets, armour}},
+        {pod,     10, 0x406048, 4.6f, 48, {health, cells}         },
+        {cocoon,  8,  0x3A3438, 5,    62, {armour, health}        },
+        {valve,   8,  0x3A3438, 5,    62, {armour, health}        },
+        {crystal, 18, 0x70C8FF, 3.2f, 62, {armour, health}        },
+        {strut,   16, 0x806A50, 2.6f, 62, {armour, health}        },
+        {charge,  20, 0xFF9040, 2.4f, 62, {armour, health}        },
     });
 }();
-// clang-format on
+static_assert(table_is_complete(PROP_REMAINS, &PropRemains::kind, ENUM_SIZE<PropKind>));
 
 // Whether the prop is a valve: shots open it and do it no harm.
 bool valve_turn(Game& game, size_t prop) {
@@ -145,7 +147,7 @@ PowerCut power_cut_at(const Level& level, size_t index) {
     const Cell cell = world_cell_at(reactor.pos);
     PowerCut cut{.prop = index, .pos = reactor.pos};
     for (const Zone& zone : level.zones) {
-        if (cell.x < zone.x0 || cell.x > zone.x1 || cell.z < zone.z0 || cell.z > zone.z1) continue;
+        if (!rect_has(zone, cell)) continue;
         cut.in_zone = 1;
         cut.x0 = zone.x0;
         cut.z0 = zone.z0;

@@ -47,14 +47,6 @@ bool hit_is_new(HitMemory& memory, uint16_t input_seq) {
     return true;
 }
 
-// Percent, rounded; -1 after too few shots.
-int accuracy_of(const MarineStats& marine) {
-    const uint64_t shots = marine.counters[MarineStats::shots];
-    const uint64_t hits = marine.counters[MarineStats::hits];
-    if (shots < FEWEST_SHOTS) return -1;
-    return int((std::min(shots, hits) * 100 + shots / 2) / shots);
-}
-
 // The best by the first value, among equals by the second, then the lower id.
 const MarineStats& best_of(std::span<const MarineStats> list, auto first, auto second) {
     return *std::ranges::min_element(list, [&](const MarineStats& a, const MarineStats& b) {
@@ -95,20 +87,24 @@ void stats_add_damage_taken(Game& game, uint8_t marine, uint32_t amount) {
     });
 }
 
-void stats_add_hit(Game& game, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
-                   uint16_t input_seq) {
+void stats_add_hit(Game& game, uint8_t machine, int amount) {
     if (game.is_predicted) return;
-    Stats& stats = game.stats;
-    const auto damage = uint32_t(std::max(amount, 0));
-    MachineDamage& ledger = entry_of(stats.machine_damage, machine);
-    add_saturated(ledger.sums[std::min(marine, MARINE_IDS)], damage);
-    if (marine >= MARINE_IDS) return;
+    MachineDamage& ledger = entry_of(game.stats.machine_damage, machine);
+    const uint8_t marine = std::min(game.harm.actor, MARINE_IDS);
+    add_saturated(ledger.sums[marine], uint32_t(std::max(amount, 0)));
+    stats_add_damage_dealt(game, amount);
+}
 
-    const bool is_new = hit_is_new(entry_of(stats.hit_memory, marine), input_seq);
-    stats_change(stats, marine, [&](auto& counters) {
+void stats_add_damage_dealt(Game& game, int amount) {
+    const HarmSource& harm = game.harm;
+    if (game.is_predicted || harm.actor >= MARINE_IDS) return;
+    const auto damage = uint32_t(std::max(amount, 0));
+    const bool is_new =
+        hit_is_new(entry_of(game.stats.hit_memory, harm.actor), harm.actor_input_seq);
+    stats_change(game.stats, harm.actor, [&](auto& counters) {
         add_saturated(counters[MarineStats::damage], damage);
-        if (weapon <= SHOULDER_WEAPON)
-            add_saturated(counters[MarineStats::weapon_damage + weapon], damage);
+        if (harm.actor_weapon <= SHOULDER_WEAPON)
+            add_saturated(counters[MarineStats::weapon_damage + harm.actor_weapon], damage);
         if (is_new) counters[MarineStats::hits] += 1;
     });
 }
@@ -140,6 +136,12 @@ uint32_t kills_of(const MarineStats& marine) {
            marine.counters[MarineStats::boss_kills];
 }
 
+uint32_t accuracy_of(const MarineStats& marine) {
+    const uint64_t shots = marine.counters[MarineStats::shots];
+    const uint64_t hits = marine.counters[MarineStats::hits];
+    return shots == 0 ? 0 : uint32_t((std::min(shots, hits) * 100 + shots / 2) / shots);
+}
+
 std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list) {
     using enum MarineStats::Counter;
     std::vector<AwardLine> awards;
@@ -156,8 +158,11 @@ std::vector<AwardLine> awards_pick_titles(std::span<const MarineStats> list) {
     if (striker.counters[damage] > 0)
         award("MOST DAMAGE", striker, format_count_compact(striker.counters[damage]));
 
-    const MarineStats& marksman = best_of(list, accuracy_of, counter_of(hits));
-    if (accuracy_of(marksman) >= 0 && marksman.counters[hits] > 0)
+    const auto aim = [](const MarineStats& marine) {
+        return marine.counters[shots] < FEWEST_SHOTS ? -1 : int(accuracy_of(marine));
+    };
+    const MarineStats& marksman = best_of(list, aim, counter_of(hits));
+    if (aim(marksman) >= 0 && marksman.counters[hits] > 0)
         award("SHARPSHOOTER", marksman, fmt::format("{}% HITS", accuracy_of(marksman)));
 
     const auto is_even = [](const MarineStats& a, const MarineStats& b) {

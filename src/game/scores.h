@@ -15,9 +15,11 @@ void stats_add_secret(Game& game, uint8_t marine);
 void stats_add_damage_taken(Game& game, uint8_t marine, uint32_t amount);
 void stats_add_counter(Game& game, uint8_t marine, MarineStats::Counter counter);
 
-// Damage to a machine; shots of one input count as one hit.
-void stats_add_hit(Game& game, uint8_t marine, uint8_t weapon, uint8_t machine, int amount,
-                   uint16_t input_seq);
+// What the marine who acts now has taken off a foe; shots of one input count as one hit.
+void stats_add_damage_dealt(Game& game, int amount);
+
+// The same for a machine, whose kill is shared by all who damaged it.
+void stats_add_hit(Game& game, uint8_t machine, int amount);
 
 // Who damaged the machine is forgotten; the entry tells who had a share in the kill.
 MachineDamage stats_take_machine_damage(Stats& stats, uint8_t machine);
@@ -29,6 +31,9 @@ void secrets_count(Game& game);
 
 // Of common machines, champions and bosses.
 uint32_t kills_of(const MarineStats& marine);
+
+// Shots that hit, in percent; 0 without any.
+uint32_t accuracy_of(const MarineStats& marine);
 
 // A distinction at the end of a sector.
 struct AwardLine {

@@ -213,6 +213,11 @@ Level level_generated(uint64_t seed, uint32_t depth) {
     return std::move(*level);
 }
 
+Level level_build_again(const Level& level) {
+    if (!level.seed) return level_build(level.index);
+    return level_generated(level.seed->seed, level.seed->depth);
+}
+
 void sector_advance(Game& game) {
     const Level& level = game.level;
     const uint32_t next = std::max(level.index + 1, 1u);
@@ -229,17 +234,15 @@ void sector_advance(Game& game) {
 }
 
 void sector_restart(Game& game) {
-    const auto seed = game.level.seed;
-    Level level = seed ? level_generated(seed->seed, seed->depth) : level_build(game.level.index);
     const Won won = won_collect(game);
-    sector_enter(game, std::move(level), false);
+    sector_enter(game, level_build_again(game.level), false);
     if (won.doors.empty()) return;
 
     halls_stay_empty(game, won_doors_restore(game, won));
     marines_start_at_door(game, won.doors.back());
     game_post_hud_message(
         game, EVERYBODY,
-        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level.index)),
+        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)),
         4);
     won_props_restore(game.level, won);
     won_pylons_wake(game);

@@ -15,6 +15,9 @@ Level level_build(uint32_t index);
 // A sector drawn from a seed; deeper ones are harder.
 Level level_generated(uint64_t seed, uint32_t depth);
 
+// The same sector as it was before anybody came.
+Level level_build_again(const Level& level);
+
 // Where a warden of a door stood at first, if the level still has it: machine things count from 1,
 // titans from FIRST_TITAN_WARDEN.
 std::optional<Vec2> warden_spot(const Level& level, uint8_t warden);

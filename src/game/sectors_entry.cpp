@@ -156,7 +156,7 @@ struct EntryMessage {
 EntryMessage entry_message(const Game& game) {
     const Level& level = game.level;
     if (!level.brief.empty()) return {level.brief, level.index == 0 ? 5.0f : 6.0f};
-    const std::string_view name = sector_display_name(level.index);
+    const std::string_view name = sector_display_name(level);
     if (const size_t halls = warden_halls(level))
         return {fmt::format("{}: {} HALLS - EACH HELD BY ITS WARDEN - BREAK THEM ALL", name, halls),
                 5.5f};

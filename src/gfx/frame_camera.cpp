@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "game/ending.h"
 #include "game/game.h"
 #include "gfx/gfx_camera.h"
 #include "gfx/gfx_lights.h"
@@ -69,7 +70,7 @@ std::optional<CameraOverride> override_pose(View& view, const Game& game) {
         auto reveal = flight_has_arrived(game.ready_up) ? std::nullopt : reveal_pose(view, game);
         return reveal ? reveal : detached_camera_pose(view, game);
     }
-    if (game.ending && game.ending->timer >= 0) return flyby_camera_pose(view, game);
+    if (ending_is_shown(game)) return flyby_camera_pose(view, game);
     return detached_camera_pose(view, game);
 }
 

@@ -237,7 +237,7 @@ float camera_focal(const View& view) {
 }
 
 std::optional<CameraOverride> flyby_camera_pose(const View& view, const Game& game) {
-    if (!game.ending || game.ending->timer < 0) return {};
+    if (!ending_is_shown(game)) return {};
     const auto [wanted, look] =
         ending_shot(game.level, *game.ending, game.players.size(), game.ending->timer);
     Vec3 eye = wanted;
@@ -260,4 +260,12 @@ std::optional<CameraOverride> detached_camera_pose(View& view, const Game& game)
                                         marine.yaw, marine.pitch, marine.pos.y);
     return CameraOverride{
         .pos = seen.eye, .yaw = seen.yaw, .pitch = seen.pitch, .zoom = zoom_of(view)};
+}
+
+bool marine_is_seen(const Game& game, size_t index, Vec3 eye) {
+    const Player& marine = game.players[index];
+    const bool arrives = marine_arrives(marine);
+    if (arrives && marine_since_landing(marine) < 0) return false;
+    if (index != game.local_index || ending_is_shown(game)) return true;
+    return arrives && length(eye - marine.pos) > 15;
 }

@@ -21,6 +21,9 @@ std::optional<CameraOverride> flyby_camera_pose(const View& view, const Game& ga
 // Beside the local marine while it arrives; none once it plays.
 std::optional<CameraOverride> detached_camera_pose(View& view, const Game& game);
 
+// Marines look out of their own eyes, except while they arrive and in the pictures of the end.
+bool marine_is_seen(const Game& game, size_t index, Vec3 eye);
+
 // How many pixels of the view's canvas one unit at a distance of one fills, for the player's field
 // of view.
 float camera_focal(const View& view);

@@ -12,6 +12,7 @@
 #include "gfx/gfx_surfaces.h"
 #include "gfx/gfx_things.h"
 #include "hud/hud_page.h"
+#include "levels/world.h"
 #include "render_scene/plain_scenery.h"
 
 namespace {
@@ -24,6 +25,12 @@ void canvas_clear(Canvas& canvas, bool outdoor) {
     std::ranges::fill(canvas.pixels, NIGHT);
     std::ranges::fill(canvas.depth, 0);
     std::ranges::fill(canvas.shadow, 0);
+}
+
+void storm_enter(Canvas& canvas, const Level& level, Vec3 eye) {
+    constexpr Vec3 DUST{138, 88, 52};
+    canvas.storm = world_storm_exposure_at(level, ground(eye)).exposure;
+    canvas.fog_colour = mix(canvas.fog_colour, DUST, canvas.storm);
 }
 
 void draw_sky(View& view, const Game& game) {
@@ -64,6 +71,13 @@ constexpr auto STAGES = std::to_array<Stage>({
     {"WEAPON",  draw_hands           },
 });
 
+void stage_draw(const Stage& stage, View& view, const Game& game) {
+    if (!view.profiler.on) return stage.draw(view, game);
+    const Instant start = instant_now();
+    stage.draw(view, game);
+    view.profiler.stages.emplace_back(stage.name, 1000 * seconds_between(start, instant_now()));
+}
+
 void world_draw(View& view, const Game& game) {
     textures_rebuild_and_bake(view, game);
     Canvas& canvas = view.canvas;
@@ -72,21 +86,16 @@ void world_draw(View& view, const Game& game) {
     view.camera.centre_x = float(canvas.width) / 2;
     view.camera.centre_y = float(canvas.height) / 2;
     frame_camera_choose(view, game);
+    storm_enter(canvas, game.level, view.camera.eye);
     const auto flickering = frame_flickering_lamps(game, view.camera.eye);
     canvas.lights.insert(canvas.lights.end(), flickering.begin(), flickering.end());
 
-    view.profiler.stages.clear();
-    for (const Stage& stage : STAGES) {
-        const Instant start = view.profiler.on ? instant_now() : Instant{};
-        stage.draw(view, game);
-        if (view.profiler.on)
-            view.profiler.stages.emplace_back(stage.name,
-                                              1000 * seconds_between(start, instant_now()));
-    }
+    for (const Stage& stage : STAGES) stage_draw(stage, view, game);
 }
 
-// Tints the whole picture.
-void flash_draw(Canvas& canvas, Vec3 colour, float strength) {
+// Tints the whole picture: at 1 more than half of it is the colour.
+void flash_draw(Canvas& canvas, Vec3 colour, float flash) {
+    const float strength = 0.6f * clamp(flash, 0, 1);
     if (strength <= 0.01f) return;
     const Float4 light = Float4{colour.z, colour.y, colour.x, 0} * (255 * strength);
     const auto left = uint32_t((1 - strength) * 256);
@@ -98,12 +107,12 @@ void flash_draw(Canvas& canvas, Vec3 colour, float strength) {
     }
 }
 
-void flashes_draw(Canvas& canvas, const Game& game) {
+void flashes_draw(View& view, const Game& game) {
     const ScreenFlash& flash = game.hud.flash;
-    flash_draw(canvas, {flash.r, flash.g, flash.b}, 0.6f * clamp(flash.strength, 0, 1));
+    flash_draw(view.canvas, {flash.r, flash.g, flash.b}, flash.strength);
     const Player* marine = local_marine(game);
     const bool is_weak = marine && marine->alive && marine->health < 30;
-    if (is_weak) flash_draw(canvas, {0.6f, 0, 0}, 0.1f);
+    flash_draw(view.canvas, {0.6f, 0, 0}, std::max(game.hud.shake, is_weak ? 0.18f : 0));
 }
 
 // The page's top byte is its transparency.
@@ -120,18 +129,22 @@ void page_lay_over(Canvas& canvas, const Canvas& page) {
     }
 }
 
-}  // namespace
-
-void software_frame_render(View& view, const Game& game) {
-    Canvas& canvas = view.canvas;
-    canvas_clear(canvas, game.level.outdoor);
-    if (game.predict.has_state && !game.players.empty()) world_draw(view, game);
-    flashes_draw(canvas, game);
-
+void page_draw(View& view, const Game& game) {
+    const Canvas& canvas = view.canvas;
     Canvas& page = view.page;
     if (page.width != canvas.width || page.height != canvas.height)
         page = canvas_new(canvas.width, canvas.height);
     std::ranges::fill(page.pixels, 0xFF000000);
     hud_draw_page(page, view, game);
-    page_lay_over(canvas, page);
+    page_lay_over(view.canvas, page);
+}
+
+}  // namespace
+
+void software_frame_render(View& view, const Game& game) {
+    canvas_clear(view.canvas, game.level.outdoor);
+    view.profiler.stages.clear();
+    if (game.predict.has_state && !game.players.empty()) world_draw(view, game);
+    stage_draw({"FLASH", flashes_draw}, view, game);
+    stage_draw({"HUD", page_draw}, view, game);
 }

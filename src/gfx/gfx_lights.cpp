@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/titan_fight.h"
+#include "game/ending.h"
 #include "game/event_kinds.h"
 #include "game/pools.h"
 #include "game/shots.h"
@@ -36,7 +37,7 @@ void view_light(View& view) {
 
 // Falls on the marines who stand in line at the end.
 void ending_light(View& view, const Game& game) {
-    if (!game.ending || game.ending->timer < 0) return;
+    if (!ending_is_shown(game)) return;
     const Ending& ending = *game.ending;
     const Vec2 outward = heading_direction(ending.angle);
     const Vec2 line = ground(ending.focus) + outward * ending.distance;

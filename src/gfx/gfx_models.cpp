@@ -112,6 +112,14 @@ void canvas_draw_glow(Canvas& canvas, const FrameCamera& camera, Vec3 point, flo
         }
 }
 
+void canvas_draw_light_line(Canvas& canvas, const FrameCamera& camera, Vec3 start, Vec3 end,
+                            float size, Vec3 colour) {
+    const Vec3 way = end - start;
+    const int steps = int(clamp(length(way) / 7, 1, 160));
+    for (int i = 0; i <= steps; ++i)
+        canvas_draw_glow(canvas, camera, start + way * (float(i) / float(steps)), size, colour);
+}
+
 void canvas_draw_model(Canvas& canvas, const FrameCamera& camera, const Model& model,
                        const ModelPlace& place) {
     if (!ball_in_picture(canvas, camera, place.pos, model.radius * place.scale)) return;

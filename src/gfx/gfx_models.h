@@ -45,6 +45,10 @@ void canvas_draw_sprite(Canvas& canvas, const FrameCamera& camera, Vec3 foot, fl
 void canvas_draw_glow(Canvas& canvas, const FrameCamera& camera, Vec3 point, float size,
                       Vec3 colour);
 
+// A row of such discs.
+void canvas_draw_light_line(Canvas& canvas, const FrameCamera& camera, Vec3 start, Vec3 end,
+                            float size, Vec3 colour);
+
 struct ModelPlace {
     Vec3 pos{};
     float yaw = 0;

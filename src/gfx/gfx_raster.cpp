@@ -45,14 +45,16 @@ Float4 float4_of(Vec3 colour) {
 // What lies between the surface and the eye.
 struct Air {
     Int4 fog{};
+    float growth = 0;  // of the fog with the distance
 
     explicit Air(const Canvas& canvas)
         : fog{round_to<int>(canvas.fog_colour.z), round_to<int>(canvas.fog_colour.y),
-              round_to<int>(canvas.fog_colour.x), 0} {}
+              round_to<int>(canvas.fog_colour.x), 0},
+          growth{(1 + 1.5f * canvas.storm) / FOG_END} {}
 
     // In steps of 1/256. `dither` is that of the pixel.
     uint32_t shade(uint32_t texel, Float4 light, float depth, float dither) const {
-        const float share = depth * (1 / FOG_END);
+        const float share = depth * growth;
         const float clear = std::max(1 - share * share, texel & GLOW_BIT ? GLOW_CLEAR : 0);
         Float4 factor = light * (clear * dither);
         factor = factor > 1024.0f ? Float4{1024, 1024, 1024, 1024} : factor;

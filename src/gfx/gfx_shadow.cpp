@@ -10,6 +10,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "gfx/cell_faces.h"
+#include "gfx/gfx_camera.h"
 #include "gfx/gfx_raster.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
@@ -268,7 +269,8 @@ std::vector<Caster> casters_collect(const View& view, const Game& game) {
     }
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
-        if (i == game.local_index || !marine.alive || !is_near(ground(marine.pos))) continue;
+        const bool is_seen = marine.alive && marine_is_seen(game, i, view.camera.eye);
+        if (!is_seen || !is_near(ground(marine.pos))) continue;
         add(game.models[marine.id & 3], marine_feet(marine), marine.yaw, 62, MARINE_RADIUS);
     }
     for (const Particle& bit : game.particles)

@@ -224,14 +224,16 @@ void frame_draw_sky(View& view, const Level& level) {
         const float up = clamp((horizon - float(y)) / (0.62f * height), 0, 1);
         const float down = clamp((float(y) - horizon) / (0.38f * height), 0, 1);
         const float deep = down * down;  // far ground ends in the fog, an abyss in the dark
-        const uint32_t colour = float(y) < horizon
-                                    ? rgb(232 - 208 * up, 146 - 108 * up, 86)
-                                    : rgb(232 - 204 * deep, 146 - 126 * deep, 86 - 68 * deep);
-        std::fill_n(canvas.pixels.begin() + ptrdiff_t(y) * width, width, colour);
+        const Vec3 clear = float(y) < horizon
+                               ? Vec3{232 - 208 * up, 146 - 108 * up, 86}
+                               : Vec3{232 - 204 * deep, 146 - 126 * deep, 86 - 68 * deep};
+        const Vec3 colour = mix(clear, canvas.fog_colour, 0.85f * canvas.storm);
+        std::fill_n(canvas.pixels.begin() + ptrdiff_t(y) * width, width,
+                    rgb(colour.x, colour.y, colour.z));
     }
     constexpr Vec3 SUN{0.8f, 0.3f, 0.5f};
     const auto sun = seen_at(SUN);
-    if (!sun) return;
+    if (!sun || canvas.storm > 0.5f) return;
     for (int dy = -16; dy <= 16; ++dy)
         for (int dx = -16; dx <= 16; ++dx) {
             const int squared = dx * dx + dy * dy;

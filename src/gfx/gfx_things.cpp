@@ -11,9 +11,11 @@
 #include "enemies/snakes.h"
 #include "enemies/zones.h"
 #include "game/event_kinds.h"
+#include "game/hazards.h"
 #include "game/pools.h"
 #include "game/settings.h"
 #include "game/shots.h"
+#include "gfx/gfx_camera.h"
 #include "gfx/gfx_models.h"
 #include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
@@ -221,15 +223,13 @@ void tracer_draw(View& view, const Projectile& shot, const ShotSprite& look, Vec
     glow(view, shot.pos + shot.dir * (0.1f * look.size), 0.6f * look.size, colour);
 }
 
-// Two rings on the floor close in on each other until the shot strikes.
-void falling_shot_rings(View& view, const Game& game, const Projectile& shot, float floor,
-                        Vec3 colour) {
-    const float radius = shot.type == ProjectileType::falling_shell ? 72 : 60;
-    const float inner = radius * (1 - sky_shot_closeness(shot, floor));
-    for (int i = 0; i < 12; ++i) {
-        const Vec2 way = heading_direction(TAU * float(i) / 12 + game.clock);
-        for (const float reach : {radius, inner})
-            glow(view, at_height(ground(shot.pos) + way * reach, floor + 2), 7, colour);
+// Two rings on the floor close in on each other until something strikes there. `near` grows to 1.
+void landing_rings(View& view, float clock, Vec3 centre, float radius, float near, Vec3 colour) {
+    const int dots = round_to<int>(radius / 2);
+    for (int i = 0; i < dots; ++i) {
+        const Vec2 way = heading_direction(TAU * float(i) / float(dots) + clock);
+        for (const float reach : {radius, radius * (1 - near)})
+            glow(view, centre + at_height(way * reach, 2), 9, colour);
     }
 }
 
@@ -243,7 +243,9 @@ void shot_draw(View& view, const Game& game, const Projectile& shot) {
     const Vec3 colour = is_own_bolt ? Vec3{0.3f, 0.8f, 1} : look.colour;
     if (comes_from_sky(shot.type)) {
         const float floor = level_floor_at(game.level, ground(shot.pos));
-        falling_shot_rings(view, game, shot, floor, colour);
+        const float radius = shot.type == ProjectileType::falling_shell ? 72 : 60;
+        landing_rings(view, game.clock, at_height(ground(shot.pos), floor), radius,
+                      sky_shot_closeness(shot, floor), colour);
         if (!sky_shot_falls(shot, floor)) return;
     }
     tracer_draw(view, shot, look, colour);
@@ -332,7 +334,7 @@ std::vector<Drawn> things_collect(const View& view, const Game& game) {
         add({.shot = &shot}, ground(shot.pos), INFINITY);
     for (const GameEvent& event : game.events) add({.event = &event}, ground(event.pos), INFINITY);
     for (size_t i = 0; i < game.players.size(); ++i)
-        if (i != game.local_index && game.players[i].alive)
+        if (game.players[i].alive && marine_is_seen(game, i, view.camera.eye))
             add({.marine = &game.players[i]}, ground(game.players[i].pos), SIGHT);
     return things;
 }
@@ -358,13 +360,10 @@ void thing_draw(View& view, const Game& game, const Drawn& thing) {
 // --- Beams and marks
 
 void beam_draw(View& view, const Beam& beam) {
-    const Vec3 way = beam.end - beam.start;
-    const int steps = int(clamp(length(way) / 7, 1, 160));
     const float size = 11 * beam.strength + 2.5f;
     const Vec3 colour =
         colour_of(BEAM_COLOURS[size_t(beam.style)].colour) * (0.65f * beam.strength + 0.35f);
-    for (int i = 0; i <= steps; ++i)
-        glow(view, beam.start + way * (float(i) / float(steps)), size, colour);
+    canvas_draw_light_line(view.canvas, view.camera, beam.start, beam.end, size, colour);
     glow(view, beam.end, 3 * size, colour);
 }
 
@@ -466,6 +465,11 @@ void frame_draw_debris(View& view, const Game& game) {
 }
 
 void frame_draw_ground_patches(View& view, const Game& game) {
+    if (game.level.meteors)
+        for (const StormRing& ring : game.level.meteors->rings)
+            if (ring.time < METEOR_WARNING)
+                landing_rings(view, game.clock, ring.pos, METEOR_BLAST * ring.size,
+                              ring.time / METEOR_WARNING, {1, 0.4f, 0.1f});
     for (const BurningPool& pool : game.burning_pools) {
         const float reach = burning_pool_radius(pool);
         const Vec3 colour = Vec3{0.175f, 0.56f, 0.07f} * burning_pool_strength(pool);

@@ -66,6 +66,7 @@ struct Canvas {
     size_t width = 0;
     size_t height = 0;
     Vec3 fog_colour{8, 11, 20};
+    float storm = 0;  // 0 to 1: one hardly sees through it
     Vec3 ambient{0.055f, 0.06f, 0.085f};
     Vec3 normal{0, 1, 0};
 };
@@ -203,13 +204,11 @@ using StageTime = std::pair<std::string_view, double>;  // ms
 
 struct ProfilerStats {
     std::vector<StageTime> stages{};
-    std::vector<StageTime> hud_stages{};
     double frame_ms = 0;
     std::array<double, 8> phase_ms{};  // AUDIO INPUT NET SIM SNAP RENDER BLIT PRESENT
     double remainder = 0;
     uint32_t ticks = 0;
     std::vector<StageTime> shown_stages{};
-    std::vector<StageTime> shown_hud_stages{};
     double shown_frame_ms = 0;
     std::array<double, 8> shown_phase_ms{};
     double shown_remainder = 0;

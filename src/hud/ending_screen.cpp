@@ -202,19 +202,28 @@ struct TagBox {
     int top = 0;
 };
 
-// Above the head, or above the tags that are there already.
+// Above the head, or above the tags that are there already; where no room is left over them, to
+// the right of them. The tags come from left to right.
 TagBox tag_place(const EndingBrush& brush, const CycleTag& tag, const std::vector<TagBox>& placed,
                  int step) {
     int width = 0;
     for (const std::string& line : tag.lines) width = std::max(width, text_width(line, 1));
     const int middle = int(tag.x) / brush.layout.scale;
-    TagBox box{middle - width / 2 - 3, middle + width / 2 + 3,
-               std::max(int(tag.y) / brush.layout.scale - step - 1, brush.bar + 44)};
+    const int highest = brush.bar + 44;
+    const int lowest = std::max(int(tag.y) / brush.layout.scale - step - 1, highest);
+    TagBox box{middle - width / 2 - 3, middle + width / 2 + 3, lowest};
     const auto touches = [&](const TagBox& other) {
         return box.left < other.right && other.left < box.right &&
                std::abs(box.top - other.top) < step;
     };
     while (std::ranges::any_of(placed, touches)) box.top -= step;
+    if (box.top >= highest) return box;
+    box.top = lowest;
+    for (const TagBox& other : placed) {
+        const int aside = touches(other) ? other.right + 1 - box.left : 0;
+        box.left += aside;
+        box.right += aside;
+    }
     return box;
 }
 
@@ -223,7 +232,7 @@ void tags_draw(const EndingBrush& brush, const std::vector<CycleTag>& tags, int 
     std::vector<TagBox> placed;
     for (const CycleTag& tag : tags) {
         const TagBox box = tag_place(brush, tag, placed, step);
-        if (box.top < brush.bar + 44 || box.top > lowest) continue;
+        if (box.top > lowest) continue;
         placed.push_back(box);
         const uint32_t colour = MARINE_COLOURS[tag.id & 3];
         const int height = 6 * int(tag.lines.size()) + 2;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -73,10 +74,15 @@ void draw_arrival(Canvas& page, const Game& game, const Player& marine) {
     const Arrival& times = ARRIVALS[marine.state];
     const float closed =
         std::clamp((marine.state_time - times.view_start) / times.view_length, 0.0f, 1.0f);
-    const Level& level = game.level;
-    const std::string_view name =
-        level.name.empty() ? sector_display_name(level.index) : std::string_view(level.name);
+    const std::string_view name = sector_display_name(game.level);
     hud_draw_skip_prompt(page, 1 - closed * closed, is_new_sector ? name : "", marine.state_time);
+}
+
+// Only sectors that people have drawn still have a name then.
+std::string cleared_title(uint32_t sector) {
+    const auto name = level_name_by_index(sector);
+    if (!name) return fmt::format("SECTOR {} CLEARED", sector);
+    return fmt::format("SECTOR {} CLEARED - {}", sector, *name);
 }
 
 // How it went, and what comes next. Goes with the flight, at its end.
@@ -89,9 +95,8 @@ void draw_between_sectors(Canvas& page, View& view, const Game& game) {
     if (last && last->index < game.level.index && !game.ending) {
         std::vector<uint8_t> ids;
         for (const Player& marine : game.players) ids.push_back(marine.id);
-        results = results_table_build(
-            fmt::format("SECTOR {} CLEARED - {}", last->index, sector_display_name(last->index)),
-            last->list, game.stats.run, {ids, game.crew.roster, game.local_id});
+        results = results_table_build(cleared_title(last->index), last->list, game.stats.run,
+                                      {ids, game.crew.roster, game.local_id});
     }
     hud_draw_between_sectors(
         page, {.card = *card,

@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "base/numbers.h"
 #include "game/downed.h"
+#include "game/game_messages.h"
 #include "gfx/gfx.h"
 #include "hud/hud.h"
 
@@ -99,15 +101,24 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
     constexpr int COUNTERS = 80;  // stand at both sides of a long title
     const auto [scale, width, height] = hud_layout(canvas);
     const int size = 12 * int(title.size()) + 21 > width - 2 * COUNTERS ? 2 : 3;
-    const int text = 4 * size * int(title.size());
-    const int half = truncate_to<int>(float(text + 21) * std::min(5 * seconds_left, 1.0f) * 0.5f);
+    // Two pieces of news stand in two rows.
+    const size_t end = std::min(subtitle.find(NEWS_BREAK), subtitle.size());
+    const std::string_view rest =
+        subtitle.substr(std::min(end + NEWS_BREAK.size(), subtitle.size()));
+    const std::array rows{subtitle.substr(0, end), rest};
+    const int widest = std::max(text_width(rows[0], 1), text_width(rows[1], 1));
+
+    const int wide = std::max(4 * size * int(title.size()) + 21, widest + 5);
+    const int half = truncate_to<int>(float(wide) * std::min(5 * seconds_left, 1.0f) * 0.5f);
     const int left = width / 2 - half, right = width / 2 + half, top = height / 4;
-    hud_fill_box(canvas, left, top - 6, right, top + 28, 0x101010);
+    const int bottom = top + (rest.empty() ? 28 : 36);
+    hud_fill_box(canvas, left, top - 6, right, bottom, 0x101010);
     hud_fill_box(canvas, left, top - 7, right, top - 6, GOLD);
-    hud_fill_box(canvas, left, top + 28, right, top + 29, GOLD);
-    if (2 * half < text + 19) return;
+    hud_fill_box(canvas, left, bottom, right, bottom + 1, GOLD);
+    if (2 * half < wide - 2) return;
     hud_text_centred(canvas, top + 9 - 3 * size, title, TITLE, size);
-    hud_text_centred(canvas, top + 19, subtitle, GOLD, 1);
+    hud_text_centred(canvas, top + 19, rows[0], GOLD, 1);
+    hud_text_centred(canvas, top + 27, rows[1], GOLD, 1);
 }
 
 void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared) {

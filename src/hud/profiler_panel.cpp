@@ -66,8 +66,7 @@ void ground_draw(Canvas& canvas, int lines) {
 void profiler_overlay_draw(Canvas& canvas, const ProfilerStats& stats) {
     if (!stats.on) return;
     const auto& stages = stats.shown_stages;
-    const auto& hud = stats.shown_hud_stages;
-    ground_draw(canvas, OWN_LINES + int((stages.size() + 1) / 2 + (hud.size() + 1) / 2));
+    ground_draw(canvas, OWN_LINES + int((stages.size() + 1) / 2));
     const auto& [audio, input, net, ticks, sends, render, blit, present] = stats.shown_phase_ms;
     Lines out{canvas};
     out.text(fmt::format("PROFILER ON   FPS {:.1f}", stats.rate), GOLD);
@@ -83,7 +82,6 @@ void profiler_overlay_draw(Canvas& canvas, const ProfilerStats& stats) {
     });
     out.text(fmt::format("RENDER {:.2f} MS", render), GOLD);
     out.pairs(stages);
-    out.pairs(hud);
     out.pair(std::array<StageTime, 2>{
         {{"BLIT", blit}, {"PRESENT", present}}
     });

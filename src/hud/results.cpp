@@ -30,9 +30,7 @@ std::string shown_name(const ResultsCrew& crew, uint8_t id) {
 }
 
 std::string accuracy_text(const MarineStats& marine) {
-    const uint32_t fired = marine.counters[shots];
-    if (fired == 0) return "-";
-    return fmt::format("{}%", (std::min(marine.counters[hits], fired) * 100 + fired / 2) / fired);
+    return marine.counters[shots] == 0 ? "-" : fmt::format("{}%", accuracy_of(marine));
 }
 
 std::string favourite_weapon(const MarineStats& marine) {

@@ -132,8 +132,9 @@ std::string goal_of(const Game& game) {
 
 constexpr uint32_t SHADOW = 0x040208;
 constexpr int MARGIN = 10;
-constexpr int LINE = 13;  // of a block
-constexpr int FOOT = 46;  // rows below that belong to goal, tip and prompt
+constexpr int TAG_LINE = 8;  // above a block
+constexpr int LINE = 13;     // of a block, in large letters
+constexpr int FOOT = 46;     // rows below that belong to goal, tip and prompt
 
 // All its colours grow dark together.
 struct ScreenBrush {
@@ -163,27 +164,69 @@ void bands_draw(const ScreenBrush& brush) {
     }
 }
 
-int block_width(const CardLine& block) {
+int block_width(const CardLine& block, int size) {
     int width = text_width(block.tag, 1);
-    for (const std::string& text : block.texts) width = std::max(width, text_width(text, 2));
+    for (const std::string& text : block.texts) width = std::max(width, text_width(text, size));
     return width;
 }
 
-// Beside the table: what waits to the left, lists to the right.
-void blocks_beside(const ScreenBrush& brush, std::span<const CardLine> blocks) {
-    int left_y = brush.layout.height * 34 / 100, right_y = left_y;
-    for (const CardLine& block : blocks) {
+// How the blocks of a column stand.
+struct ColumnLook {
+    int top = 0;
+    int size = 0;  // of the letters
+    int line = 0;
+    int gap = 0;  // between two blocks
+};
+
+int column_height(std::span<const CardLine> blocks, const ColumnLook& look, bool list) {
+    int height = 0;
+    for (const CardLine& block : blocks)
+        if (block.list == list) height += TAG_LINE + look.line * int(block.texts.size()) + look.gap;
+    return height;
+}
+
+// In large letters, or in small ones from the title on when there is too much to tell.
+ColumnLook column_look(const HudLayout& layout, std::span<const CardLine> blocks) {
+    const ColumnLook large{.top = layout.height * 34 / 100, .size = 2, .line = LINE, .gap = 6};
+    const ColumnLook small{.top = layout.height / 18 + 32, .size = 1, .line = 7, .gap = 5};
+    const int tallest =
+        std::max(column_height(blocks, large, false), column_height(blocks, large, true));
+    return large.top + tallest <= layout.height - FOOT ? large : small;
+}
+
+// Small letters need a calm ground.
+void column_shade(const ScreenBrush& brush, std::span<const CardLine> blocks,
+                  const ColumnLook& look, bool list) {
+    constexpr int EDGE = 4;
+    int wide = 0;
+    for (const CardLine& block : blocks)
+        if (block.list == list) wide = std::max(wide, block_width(block, look.size));
+    if (wide == 0) return;
+    const int left = list ? brush.layout.width - MARGIN - wide : MARGIN;
+    const int end = look.top + column_height(blocks, look, list) - look.gap;
+    const auto clear = truncate_to<uint32_t>(255 - 170 * brush.light);
+    hud_fill_box(brush.canvas, left - EDGE, look.top - EDGE, left + wide + EDGE, end + EDGE,
+                 0x060310 | clear << 24);
+}
+
+// Beside the table: what waits to the left, lists to the right. The blocks come one by one.
+void blocks_beside(const ScreenBrush& brush, std::span<const CardLine> blocks, size_t come) {
+    const ColumnLook look = column_look(brush.layout, blocks);
+    if (look.size == 1)
+        for (const bool list : {false, true}) column_shade(brush, blocks.first(come), look, list);
+    int left_y = look.top, right_y = look.top;
+    for (const CardLine& block : blocks.first(come)) {
         int& y = block.list ? right_y : left_y;
         const auto start = [&](std::string_view text, int size) {
             return block.list ? brush.layout.width - MARGIN - text_width(text, size) : MARGIN;
         };
         brush.text(start(block.tag, 1), y, block.tag, 0xA098A8);
-        y += 8;
+        y += TAG_LINE;
         for (const std::string& text : block.texts) {
-            brush.text(start(text, 2), y, text, block.colour, 2);
-            y += LINE;
+            brush.text(start(text, look.size), y, text, block.colour, look.size);
+            y += look.line;
         }
-        y += 6;
+        y += look.gap;
     }
 }
 
@@ -225,19 +268,19 @@ void blocks_below(const ScreenBrush& brush, std::span<const CardLine> blocks, in
 }
 
 // The table, and the blocks where there is room for them.
-void results_draw(const ScreenBrush& brush, const BetweenSectors& screen,
-                  std::span<const CardLine> blocks) {
+void results_draw(const ScreenBrush& brush, const BetweenSectors& screen, size_t come) {
+    const std::span<const CardLine> blocks = screen.card.lines;
     const auto [scale, width, height] = brush.layout;
     const ScoreTableLayout table = score_table_measure(*screen.results, width);
     const int top = std::max(std::min(height - table.height - FOOT, height / 18 + 30), 2);
     const float shown = clamp((screen.time - 0.6f) / 0.3f, 0, 1) * screen.opacity;
     hud_draw_score_table(brush.canvas, *screen.results, table, screen.time, top, shown);
     int widest = 0;
-    for (const CardLine& line : screen.card.lines) widest = std::max(widest, block_width(line));
+    for (const CardLine& line : blocks) widest = std::max(widest, block_width(line, 2));
     if (width >= table.width + 32 + 2 * widest)
-        blocks_beside(brush, blocks);
+        blocks_beside(brush, blocks, come);
     else
-        blocks_below(brush, blocks, top + table.height);
+        blocks_below(brush, blocks.first(come), top + table.height);
 }
 
 void title_draw(const ScreenBrush& brush, const SectorCard& card, float time) {
@@ -266,7 +309,7 @@ void foot_draw(const ScreenBrush& brush, const BetweenSectors& screen) {
 SectorCard sector_card_build(const Game& game) {
     const Level& level = game.level;
     SectorCard card{
-        .title = level.name.empty() ? std::string(sector_display_name(level.index)) : level.name,
+        .title = std::string(sector_display_name(level)),
         .goal = goal_of(game),
         .level_index = level.index,
         .cycle = game.cycle,
@@ -291,10 +334,10 @@ void hud_draw_between_sectors(Canvas& canvas, const BetweenSectors& screen) {
 
     const std::vector<CardLine>& lines = screen.card.lines;
     const auto come = truncate_to<size_t>(std::max((screen.time - 1) / 0.45f + 1, 0.0f));
-    const auto blocks = std::span(lines).first(std::min(come, lines.size()));
+    const size_t shown = std::min(come, lines.size());
     if (screen.results)
-        results_draw(brush, screen, blocks);
+        results_draw(brush, screen, shown);
     else
-        blocks_beside(brush, blocks);
+        blocks_beside(brush, lines, shown);
     foot_draw(brush, screen);
 }

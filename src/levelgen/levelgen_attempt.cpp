@@ -146,7 +146,7 @@ GenResult end_check(const GenState& state) {
     for (const auto& [name, cells] : {
              Goods{"machine", state.machine_cells},
              Goods{"item",    state.pickup_cells },
-             Goods{"gun",     state.placed_guns  },
+             Goods{"gun",     state.gun_cells    },
              Goods{"fuse",    state.fuse_cells   }
     })
         for (const Cell cell : cells)

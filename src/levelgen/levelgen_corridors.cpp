@@ -48,24 +48,16 @@ std::optional<Gap> gap_between(const GenState& state, const GenDoor& door) {
     }
     const GenRoom& a = state.rooms[gap.room_a];
     const GenRoom& b = state.rooms[gap.room_b];
-    int line = 0;
-    int size = 0;
-    if (gap.is_stacked) {
-        gap.wall_a = a.z + a.h;
-        gap.wall_b = b.z - 1;
-        gap.room_band_a = {a.x, a.x + a.w};
-        gap.room_band_b = {b.x, b.x + b.w};
-        line = slot_a.x;
-        size = state.slot_size.x;
-    } else {
-        gap.wall_a = a.x + a.w;
-        gap.wall_b = b.x - 1;
-        gap.room_band_a = {a.z, a.z + a.h};
-        gap.room_band_b = {b.z, b.z + b.h};
-        line = slot_a.z;
-        size = state.slot_size.z;
-    }
-    gap.slot_band = {line * size + 2, (line + 1) * size};
+    const auto band = [](const GenRoom& room, bool of_rows) {
+        return of_rows ? Band{room.z, room.z + room.h} : Band{room.x, room.x + room.w};
+    };
+    gap.wall_a = band(a, gap.is_stacked).high;
+    gap.wall_b = band(b, gap.is_stacked).low - 1;
+    gap.room_band_a = band(a, !gap.is_stacked);
+    gap.room_band_b = band(b, !gap.is_stacked);
+    const int slot = gap.is_stacked ? slot_a.x : slot_a.z;
+    const int size = gap.is_stacked ? state.slot_size.x : state.slot_size.z;
+    gap.slot_band = {slot * size + 2, (slot + 1) * size};
     return gap;
 }
 
@@ -161,9 +153,8 @@ bool way_is_clear(const GenState& state, const Gap& gap, const Way& way) {
             const Cell floor = c + to_room;
             return is_inner(state, floor) && state[floor].tile == '.' && state[floor].owner == room;
         };
-        const auto is_jamb = [&](Cell c) { return is_inner(state, c) && state[c].tile == '#'; };
-        return std::ranges::all_of(side, opens) && is_jamb(side.front() - across) &&
-               is_jamb(side.back() + across);
+        return std::ranges::all_of(side, opens) && is_wall(state, side.front() - across) &&
+               is_wall(state, side.back() + across);
     };
     if (!end_is_clear(way.side_a, Cell{} - ahead, gap.room_a) ||
         !end_is_clear(way.side_b, ahead, gap.room_b))
@@ -198,7 +189,7 @@ bool way_carve(GenState& state, const Gap& gap, const Way& way) {
     const int climb = std::abs(b.floor - a.floor) / STEP;
     if (length == INT32_MAX || length < std::max(climb, 1)) return false;
     const int up = b.floor < a.floor ? -STEP : STEP;
-    const int offset = (length - climb) / 2 + 1;
+    const int level_steps = (length - climb) / 2;  // before the climb, and after it
 
     const int room_above =
         16 * (state.theme.narrow ? 7 + draw_below(state.rng, 2) : 8 + draw_below(state.rng, 3));
@@ -212,7 +203,7 @@ bool way_carve(GenState& state, const Gap& gap, const Way& way) {
     };
     const auto ceiling = [&](int floor) { return (floor + room_above + 15) / 16 * 16; };
     for (const Cell cell : way.cells) {
-        const int climbed = std::clamp(steps[cell] - offset + 1, 0, climb);
+        const int climbed = std::clamp(steps[cell] - level_steps, 0, climb);
         const int floor = a.floor + up * climbed;
         carve(cell, floor, state.theme.outdoor ? 560 : ceiling(floor));
     }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "base/numbers.h"
@@ -130,10 +131,6 @@ void room_light(GenState& state, const GenRoom& room) {
             const int range = 560 + 25 * draw_below(state.rng, 9);
             const int size = room.kind == RoomKind::store ? 14 : 12;
             lamp = {pos, ceil - 10, colour, power, range, size, "", "kit_lamp"};
-            if (std::max(room.w, room.h) > 14) {  // its ends lie in the dark else
-                lamp.power = 5;
-                lamp.range = 1200;
-            }
             break;
         }
     }
@@ -148,7 +145,7 @@ void room_light(GenState& state, const GenRoom& room) {
                                     .size = 8});
 }
 
-// The longest first, while some are left for the rest.
+// The longest first.
 void corridors_light(GenState& state) {
     std::vector<const GenDoor*> doors;
     for (const GenDoor& door : state.doors)
@@ -156,7 +153,6 @@ void corridors_light(GenState& state) {
     std::ranges::stable_sort(doors, std::greater{},
                              [](const GenDoor* door) { return door->cells.size(); });
     for (const GenDoor* door : doors) {
-        if (state.lamp_count >= 58) return;
         const Cell cell = door->cells[door->cells.size() / 2];
         const auto colour = state.theme.lamp_colours[draw_roll(state.rng) >= 70 ? 1 : 0];
         const int defect = draw_below(state.rng, 10);
@@ -174,7 +170,7 @@ void corridors_light(GenState& state) {
 }
 
 void guns_light(GenState& state) {
-    for (const Cell gun : state.gun_cells)
+    for (const Cell gun : state.niche_cells)
         levelgen_write_lamp(state, {.pos = centre_of(gun),
                                     .height = state[gun].ceil - 6,
                                     .colour = WARM,
@@ -184,29 +180,40 @@ void guns_light(GenState& state) {
                                     .kit = "kit_lamp"});
 }
 
-void far_walls_light(GenState& state, std::span<const GenRoom* const> rooms) {
-    for (const GenRoom* room : rooms) {
-        const Vec2 pos{room->centre().x, float(room->z + room->h) - 0.6f};
-        if (!is_large(room->kind) || state.lamp_count > 61 ||
-            !is_floor_of(state, *room, cell_at(pos)))
-            continue;
-        levelgen_write_lamp(state, {.pos = pos,
-                                    .height = std::max(room->floor + 160, room->ceil - 72),
-                                    .colour = state.theme.lamp_colours[0],
-                                    .power = 2.4f,
-                                    .range = 1500,
-                                    .size = 14,
-                                    .kit = "kit_lamp"});
-    }
+// Where the lamp in the middle of a long room leaves it dark.
+std::array<Vec2, 2> room_ends(const GenRoom& room) {
+    constexpr float FROM_WALL = 0.6f;
+    const Vec2 middle = room.centre();
+    const Vec2 half = room.w > room.h ? Vec2{0.5f * float(room.w) - FROM_WALL, 0}
+                                      : Vec2{0, 0.5f * float(room.h) - FROM_WALL};
+    return {middle - half, middle + half};
+}
+
+void room_ends_light(GenState& state, const GenRoom& room) {
+    const bool is_long = std::max(room.w, room.h) > 14;
+    if (!is_large(room.kind) && !is_long) return;
+    // High in a hall, close to a low ceiling.
+    const int height = std::max(room.ceil - 72, std::min(room.floor + 160, room.ceil - 14));
+    for (const Vec2 end : room_ends(room))
+        if (is_floor_of(state, room, cell_at(end)))
+            levelgen_write_lamp(state, {.pos = end,
+                                        .height = height,
+                                        .colour = state.theme.lamp_colours[0],
+                                        .power = 2.4f,
+                                        .range = 1500,
+                                        .size = 14,
+                                        .kit = "kit_lamp"});
 }
 
 }  // namespace
 
+// What matters most comes first: the last ones may find no lamp left.
 void levelgen_decorate(GenState& state) {
     const auto rooms = rooms_by_rank(state);
     for (const GenRoom* room : rooms) room_light(state, *room);
     levelgen_furnish(state);
-    if (!state.theme.outdoor) corridors_light(state);
     guns_light(state);
-    if (!state.theme.outdoor) far_walls_light(state, rooms);
+    if (state.theme.outdoor) return;
+    for (const GenRoom* room : rooms) room_ends_light(state, *room);
+    corridors_light(state);
 }

@@ -18,10 +18,6 @@ bool is_level_with(const GenState& state, const GenRoom& room, Cell cell, Cell o
     return is_floor_of(state, room, other) && state[other].floor == state[cell].floor;
 }
 
-bool is_wall(const GenState& state, Cell cell) {
-    return is_inner(state, cell) && state[cell].tile == '#';
-}
-
 // Room for one thing, or for one that is three cells wide and stands flat against the wall.
 enum class Width { narrow, wide };
 
@@ -43,11 +39,11 @@ bool is_wall_spot(const GenState& state, const GenRoom& room, const WallSpot& sp
     return is_side(spot.cell + beside(spot.way)) && is_side(spot.cell - beside(spot.way));
 }
 
-std::optional<WallSpot> levelgen_find_wall_spot(GenState& state, const GenRoom& room, Width width) {
+std::optional<WallSpot> wall_spot_find(GenState& state, const GenRoom& room, Width width) {
     std::vector<WallSpot> spots;
     each_cell(room, [&](Cell cell) {
         if (!is_floor_of(state, room, cell) || !levelgen_cell_free(state, cell) ||
-            is_any_within(room.door_cells, cell, 2))
+            !is_clear_of_doors(room, cell, 2))
             return;
         for (const Cell way : CELL_SIDES)
             if (is_wall_spot(state, room, {cell, way}, width)) spots.push_back({cell, way});
@@ -78,7 +74,7 @@ int prop_count_draw(GenState& state, RoomKind kind) {
 
 void props_place(GenState& state, const GenRoom& room) {
     for (int left = prop_count_draw(state, room.kind); left > 0; --left) {
-        const auto spot = levelgen_find_wall_spot(state, room, Width::narrow);
+        const auto spot = wall_spot_find(state, room, Width::narrow);
         if (!spot) return;
         const std::string_view kind = draw_from(state.rng, state.theme.props);
         const int angle = 10 * draw_below(state.rng, 36);
@@ -87,8 +83,8 @@ void props_place(GenState& state, const GenRoom& room) {
     }
 }
 
-void levelgen_place_pipes(GenState& state, const GenRoom& room) {
-    const auto spot = levelgen_find_wall_spot(state, room, Width::narrow);
+void pipes_place(GenState& state, const GenRoom& room) {
+    const auto spot = wall_spot_find(state, room, Width::narrow);
     if (!spot) return;
     levelgen_write_kit(state, {.name = "kit_pipes",
                                .pos = spot->toward_wall(0.48f),
@@ -98,8 +94,8 @@ void levelgen_place_pipes(GenState& state, const GenRoom& room) {
 }
 
 // Hangs on the wall and bars nobody's way.
-void levelgen_place_panel(GenState& state, const GenRoom& room) {
-    const auto spot = levelgen_find_wall_spot(state, room, Width::narrow);
+void panel_place(GenState& state, const GenRoom& room) {
+    const auto spot = wall_spot_find(state, room, Width::narrow);
     if (!spot) return;
     levelgen_write_kit(state, {.name = "kit_panel",
                                .pos = spot->toward_wall(0.48f),
@@ -109,7 +105,7 @@ void levelgen_place_panel(GenState& state, const GenRoom& room) {
 
 void columns_place(GenState& state, const GenRoom& room) {
     for (int i = 0; i < 2; ++i) {
-        const auto spot = levelgen_find_wall_spot(state, room, Width::wide);
+        const auto spot = wall_spot_find(state, room, Width::wide);
         if (!spot) return;
         levelgen_write_kit(state, {.name = "kit_column",
                                    .pos = spot->toward_wall(0.48f),
@@ -121,7 +117,7 @@ void columns_place(GenState& state, const GenRoom& room) {
 }
 
 // In up to two corners.
-void levelgen_place_tanks(GenState& state, const GenRoom& room) {
+void tanks_place(GenState& state, const GenRoom& room) {
     const int right = room.x + room.w - 1;
     const int bottom = room.z + room.h - 1;
     int placed = 0;
@@ -137,7 +133,7 @@ void levelgen_place_tanks(GenState& state, const GenRoom& room) {
                    state[side].floor == state[corner].floor;
         };
         if (placed == 2 || !is_floor_of(state, room, corner) ||
-            !levelgen_cell_free(state, corner) || is_any_within(room.door_cells, corner, 2) ||
+            !levelgen_cell_free(state, corner) || !is_clear_of_doors(room, corner, 2) ||
             !std::ranges::all_of(CELL_SIDES, is_flat) ||
             !levelgen_keeps_passage(state, std::array{corner}))
             continue;
@@ -159,7 +155,7 @@ std::vector<Cell> block_around(Cell centre) {
 void wreck_place(GenState& state, const GenRoom& room) {
     std::vector<Cell> candidates;
     each_cell(room.x + 2, room.z + 2, room.w - 4, room.h - 4, [&](Cell centre) {
-        if (!is_floor_of(state, room, centre) || is_any_within(room.door_cells, centre, 3)) return;
+        if (!is_floor_of(state, room, centre) || !is_clear_of_doors(room, centre, 3)) return;
         bool is_free = true;
         each_cell(centre.x - 2, centre.z - 2, 5, 5, [&](Cell cell) {
             is_free = is_free && is_inner(state, cell) && levelgen_cell_free(state, cell) &&
@@ -230,25 +226,25 @@ void kits_place(GenState& state, const GenRoom& room) {
         case RoomKind::start:
         case RoomKind::plain:
             if (draw_roll(state.rng) < 50)
-                levelgen_place_pipes(state, room);
+                pipes_place(state, room);
             else
-                levelgen_place_panel(state, room);
+                panel_place(state, room);
             return;
         case RoomKind::store:
             if (is_indoor && has_kit(state, "kit_cables"))
                 levelgen_write_kit(state, {"kit_cables", room.centre(), room.ceil, 0, 1.4f});
-            levelgen_place_panel(state, room);
+            panel_place(state, room);
             return;
         case RoomKind::pool:
-            levelgen_place_pipes(state, room);
-            if (has_kit(state, "kit_tank")) levelgen_place_tanks(state, room);
+            pipes_place(state, room);
+            if (has_kit(state, "kit_tank")) tanks_place(state, room);
             return;
         case RoomKind::hall:
         case RoomKind::round:
         case RoomKind::boss:
             if (is_indoor) ceiling_furnish(state, room);
             if (is_indoor && room.kind == RoomKind::hall) columns_place(state, room);
-            if (has_kit(state, "kit_tank")) levelgen_place_tanks(state, room);
+            if (has_kit(state, "kit_tank")) tanks_place(state, room);
             if (has_kit(state, "kit_wreck")) wreck_place(state, room);
             return;
     }

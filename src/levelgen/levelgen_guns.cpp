@@ -17,9 +17,6 @@ constexpr std::array<std::array<std::string_view, 3>, 3> CACHE_CONTENTS{
 
 constexpr std::string_view WARM = "FFA860";
 
-bool is_wall(const GenState& state, Cell cell) {
-    return is_inner(state, cell) && state[cell].tile == '#';
-}
 bool is_rock(const GenState& state, Cell cell) {
     return is_wall(state, cell) && state[cell].owner == NOBODY;
 }
@@ -67,8 +64,7 @@ bool is_niche(const GenState& state, const WallSpot& spot, std::span<const Cell>
     const auto is_far = [&](Cell gun) { return distance(niche, centre_of(gun)) >= 8; };
     return is_level_with(state, spot.cell, spot.cell + side) &&
            is_level_with(state, spot.cell, spot.cell - side) &&
-           is_quiet_wall(state, niche, door_cells) &&
-           std::ranges::all_of(state.placed_guns, is_far);
+           is_quiet_wall(state, niche, door_cells) && std::ranges::all_of(state.gun_cells, is_far);
 }
 
 std::optional<WallSpot> niche_find(const GenState& state, const CellGrid<int>& way, int target,
@@ -101,8 +97,8 @@ void niche_carve(GenState& state, const WallSpot& spot, std::string_view weapon)
                     .ceil = ceiling_above(state, spot.cell, 111)};
     line_add(state, "gun {} {}", weapon, place_text(centre_of(niche)));
     state.keep_clear.push_back(centre_of(niche));
-    state.placed_guns.push_back(niche);
     state.gun_cells.push_back(niche);
+    state.niche_cells.push_back(niche);
 }
 
 void gun_lay_down(GenState& state, const CellGrid<int>& way, int target, std::string_view weapon) {
@@ -118,7 +114,7 @@ void gun_lay_down(GenState& state, const CellGrid<int>& way, int target, std::st
     if (!best) return;
     line_add(state, "gun {} {}", weapon, place_text(centre_of(*best)));
     levelgen_reserve_square(state, *best, 0);
-    state.placed_guns.push_back(*best);
+    state.gun_cells.push_back(*best);
 }
 
 // A closet behind a secret door: the door's cell, and the way into it.

@@ -250,7 +250,7 @@ Extent room_size_draw(GenState& state, RoomKind& kind, Extent place) {
             keep(columns >= 9 && rows >= 9);
             break;
         }
-        case RoomKind::boss:
+        case RoomKind::boss:  // always the largest, but draws as a hall does
             draw_below(state.rng, 1);
             draw_below(state.rng, 1);
             size = {MOST_COLUMNS, MOST_ROWS};

@@ -1,7 +1,6 @@
 #include <array>
 #include <numeric>
 
-#include "base/tables.h"
 #include "levelgen/levelgen_lines.h"
 #include "levelgen/levelgen_phases.h"
 #include "levelgen/levelgen_reach.h"

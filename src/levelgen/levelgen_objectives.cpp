@@ -17,14 +17,11 @@ int lamp_height(const GenState& state, Cell cell) {
     return state.theme.outdoor ? height : std::min(state[cell].ceil - 14, height);
 }
 
-bool is_clear_of_doors(const GenState& state, Cell cell, int cells) {
-    return !is_any_within(state.rooms[state[cell].owner].door_cells, cell, cells);
-}
-
-// In a room, but not in the giant's, and bare.
-bool is_free_in_room(const GenState& state, Cell cell) {
+// In a room, but not in the giant's, bare, and not too near to a way in.
+bool is_free_in_room(const GenState& state, Cell cell, int from_doors) {
     const uint16_t owner = state[cell].owner;
-    return is_room(owner) && owner != state.giant_room && levelgen_cell_free(state, cell);
+    return is_room(owner) && owner != state.giant_room && levelgen_cell_free(state, cell) &&
+           is_clear_of_doors(state.rooms[owner], cell, from_doors);
 }
 
 // Of the best places, the farthest first.
@@ -73,10 +70,8 @@ std::optional<WallSpot> console_spot(const GenState& state, Cell cell,
                state[other].floor == state[cell].floor;
     };
     for (const Cell way : CELL_SIDES) {
-        const Cell wall = cell + way;
-        if (is_inner(state, wall) && state[wall].tile == '#' && is_beside(cell - way) &&
-            is_beside(cell + beside(way)) && is_beside(cell - beside(way)) &&
-            levelgen_keeps_passage(state, std::array{cell}))
+        if (is_wall(state, cell + way) && is_beside(cell - way) && is_beside(cell + beside(way)) &&
+            is_beside(cell - beside(way)) && levelgen_keeps_passage(state, std::array{cell}))
             return WallSpot{cell, way};
     }
     return {};
@@ -94,8 +89,7 @@ GenResult relay_place(GenState& state, uint8_t gate) {
 
     std::vector<Candidate> candidates;
     each_inner_cell(state, [&](Cell cell) {
-        if (!mask[cell] || state.sections[cell] != gate - 1 || !is_free_in_room(state, cell) ||
-            !is_clear_of_doors(state, cell, 2))
+        if (!mask[cell] || state.sections[cell] != gate - 1 || !is_free_in_room(state, cell, 2))
             return;
         if (const auto spot = console_spot(state, cell, mask))
             candidates.push_back({way[cell], *spot});
@@ -135,7 +129,7 @@ GenResult fuse_place(GenState& state, int section) {
         each_inner_cell(state, [&](Cell cell) {
             const int cell_section = state.sections[cell];
             if (!state.full_mask[cell] || cell_section > state.gate_count ||
-                !is_free_in_room(state, cell) || !is_clear_of_doors(state, cell, 1))
+                !is_free_in_room(state, cell, 1))
                 return;
             if (is_strict && (cell_section != section || state[cell].owner == 0)) return;
             int nearest = INT32_MAX;
@@ -202,9 +196,8 @@ GenResult giant_place(GenState& state) {
     auto cell = giant_cell_find(state, 2);
     if (!cell) cell = giant_cell_find(state, 0);
     if (!cell) return std::unexpected("no floor for the giant");
-    const bool is_champion = state.depth >= 3 && !state.theme.giant_is_tough;
     line_add(state, "spawn {}:{} {}", state.theme.giant,
-             is_champion ? "champion:giant" : "armoured", place_text(centre_of(*cell)));
+             state.has_great_giant() ? "champion:giant" : "armoured", place_text(centre_of(*cell)));
     levelgen_reserve_square(state, *cell, 2);
     state.giant_cell = *cell;
     state.machine_cells.push_back(*cell);

@@ -10,10 +10,6 @@ namespace {
 // has painted by then is taken back.
 using Painter = bool (*)(GenState& state, const GenRoom& room);
 
-bool is_clear_of_doors(const GenRoom& room, Cell cell, int cells) {
-    return !is_any_within(room.door_cells, cell, cells);
-}
-
 void liquid_pour(GenState& state, Cell cell) {
     state[cell].tile = '~';
     state[cell].style = state.theme.liquid_style;
@@ -29,9 +25,20 @@ void floor_raise(GenState& state, Cell cell, int floor) {
     state[cell].style = state.theme.relief_style;
 }
 
+// Between a pillar there and whatever else stands in its hall.
+bool great_giant_gets_through(const GenState& state, Cell pillar) {
+    constexpr int GIANT = 3;  // cells
+    bool is_wide = true;
+    each_cell(pillar.x - GIANT, pillar.z - GIANT, 2 * GIANT + 1, 2 * GIANT + 1,
+              [&](Cell cell) { is_wide = is_wide && state[cell].tile != '#'; });
+    return is_wide;
+}
+
 // Where the room is bare and the ways in stay free.
 bool pillar_put(GenState& state, const GenRoom& room, Cell cell) {
     if (!is_floor_of(state, room, cell) || !is_clear_of_doors(room, cell, 2)) return false;
+    const bool is_great_hall = room.kind == RoomKind::boss && state.has_great_giant();
+    if (is_great_hall && !great_giant_gets_through(state, cell)) return false;
     wall_raise(state, cell);
     return true;
 }
@@ -104,23 +111,42 @@ bool paint_pool(GenState& state, const GenRoom& room) {
     return true;
 }
 
-// A ring of pillars round a dais or a small pool.
-bool paint_round(GenState& state, const GenRoom& room) {
-    const bool is_giants = room.kind == RoomKind::boss;
-    const float size = float(std::min(room.w, room.h));
-    for (const Vec2 way : AROUND)
-        pillar_put(state, room, cell_toward(room, way, size * (is_giants ? 0.34f : 0.3f)));
+void pillar_ring_put(GenState& state, const GenRoom& room, float radius) {
+    for (const Vec2 way : AROUND) pillar_put(state, room, cell_toward(room, way, radius));
+}
 
-    const bool is_pool = !is_giants && state.theme.liquid_style && draw_roll(state.rng) < 40;
+// A ring of pillars round a low dais or a small pool.
+bool paint_round(GenState& state, const GenRoom& room) {
+    const float size = float(std::min(room.w, room.h));
+    pillar_ring_put(state, room, 0.3f * size);
+    const bool is_pool = state.theme.liquid_style && draw_roll(state.rng) < 40;
     if (size < 10) return true;
-    if (is_pool) {
+    if (is_pool)
         each_cell_around(state, room, 1.6f, [&](Cell cell, Vec2) { liquid_pour(state, cell); });
-        return true;
-    }
-    each_cell_around(state, room, is_giants ? 3.2f : 2.2f, [&](Cell cell, Vec2) {
-        floor_raise(state, cell, room.floor + STEP);
-        if (!is_giants) state[cell].style = room.style;
-    });
+    else
+        each_cell_around(state, room, 2.2f,
+                         [&](Cell cell, Vec2) { state[cell].floor = room.floor + STEP; });
+    return true;
+}
+
+// A great giant's hall has room for few pillars round him: more to hide behind stand down its
+// middle.
+void nave_put(GenState& state, const GenRoom& room, float first) {
+    if (!state.has_great_giant()) return;
+    const Vec2 ahead = room.w > room.h ? Vec2{1, 0} : Vec2{0, 1};
+    for (const float place : {first, first + 4})
+        for (const Vec2 way : {ahead, -ahead})
+            pillar_put(state, room, cell_toward(room, way, place));
+}
+
+// The giant's dais between pillars.
+bool paint_dais(GenState& state, const GenRoom& room) {
+    const float size = float(std::min(room.w, room.h));
+    pillar_ring_put(state, room, 0.34f * size);
+    nave_put(state, room, 5);
+    if (size < 10) return true;
+    each_cell_around(state, room, 3.2f,
+                     [&](Cell cell, Vec2) { floor_raise(state, cell, room.floor + STEP); });
     return true;
 }
 
@@ -269,6 +295,7 @@ bool paint_moat(GenState& state, const GenRoom& room) {
             liquid_pour(state, cell);
     });
     corner_pillars_put(state, room, shore + 1.6f);
+    nave_put(state, room, 7);
     return true;
 }
 
@@ -281,6 +308,7 @@ bool paint_tiers(GenState& state, const GenRoom& room) {
         floor_raise(state, cell, room.floor + STEP * (is_top ? 2 : 1));
     });
     corner_pillars_put(state, room, 0.3f * size + 1.4f);
+    nave_put(state, room, 5);
     return true;
 }
 
@@ -345,7 +373,7 @@ void room_paint(GenState& state, GenRoom& room) {
             const int kind = draw_below(state.rng, 3);
             if (kind == 1 && is_wet && paint(paint_moat)) return;
             if (kind == 2 && paint(paint_tiers)) return;
-            paint(paint_round);
+            paint(paint_dais);
             return;
         }
     }

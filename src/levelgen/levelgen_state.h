@@ -128,8 +128,8 @@ struct GenState {
     std::vector<Cell> fuse_cells{};
     std::vector<Cell> machine_cells{};
     std::vector<Cell> pickup_cells{};
-    std::vector<Cell> placed_guns{};
-    std::vector<Cell> gun_cells{};  // those of them that lie in a niche
+    std::vector<Cell> gun_cells{};
+    std::vector<Cell> niche_cells{};  // in which some of them lie
     std::vector<Vec2> keep_clear{};
 
     // Where one can go with the first gates open, from none to all of them; and with all doors
@@ -143,6 +143,9 @@ struct GenState {
     const GenCell& operator[](Cell cell) const { return cells[cell]; }
     int width() const { return cells.width; }
     int height() const { return cells.height; }
+
+    // The giant is a champion, and nearly twice as large as others of its kind.
+    bool has_great_giant() const { return depth >= 3 && !theme.giant_is_tough; }
 };
 constexpr uint8_t NO_SECTION = 255;
 
@@ -170,6 +173,12 @@ inline bool is_any_within(std::span<const Cell> list, Cell cell, int cells) {
 inline bool is_inner(const GenState& state, Cell cell, int rings = 0) {
     return rings < cell.x && cell.x < state.width() - 1 - rings && rings < cell.z &&
            cell.z < state.height() - 1 - rings;
+}
+inline bool is_wall(const GenState& state, Cell cell) {
+    return is_inner(state, cell) && state[cell].tile == '#';
+}
+inline bool is_clear_of_doors(const GenRoom& room, Cell cell, int cells) {
+    return !is_any_within(room.door_cells, cell, cells);
 }
 inline bool is_room(uint16_t owner) {
     return owner < FIRST_CORRIDOR;

@@ -150,10 +150,7 @@ size_t fuses_taken(const LevelPlay& play) {
 }
 
 bool use_fuses(LevelPlay& play) {
-    return fuses_taken(play) >= 3 && unlock_if(play, [](const Door& door) {
-               return !door.gate && !door.seal && !door.secret && !door.closet &&
-                      door.wardens.empty();
-           });
+    return fuses_taken(play) >= 3 && unlock_if(play, is_blast_door);
 }
 
 bool warden_falls(LevelPlay& play, uint8_t warden) {

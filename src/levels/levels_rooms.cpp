@@ -7,30 +7,34 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "base/tables.h"
 #include "levels/world.h"
 
 namespace {
 
 struct PropSize {
+    PropKind kind;
     float radius;
     float height;
     float hit_points;
 };
-
-// By PropKind.
-constexpr auto PROP_SIZES = std::to_array<PropSize>({
-    {22, 43, 26       },
-    {18, 46, 18       },
-    {18, 54, 34       },
-    {21, 80, 44       },
-    {30, 76, 90       },
-    {17, 56, 28       },
-    {24, 55, 22       },
-    {15, 64, 536870912},
-    {15, 58, 12       },
-    {12, 42, 40       },
-    {13, 40, 16       },
-});
+constexpr auto PROP_SIZES = [] {
+    using enum PropKind;
+    return std::to_array<PropSize>({
+        {crate,   22, 43, 26       },
+        {barrel,  18, 46, 18       },
+        {console, 18, 54, 34       },
+        {pipes,   21, 80, 44       },
+        {reactor, 30, 76, 90       },
+        {pod,     17, 56, 28       },
+        {cocoon,  24, 55, 22       },
+        {valve,   15, 64, 536870912},
+        {crystal, 15, 58, 12       },
+        {strut,   12, 42, 40       },
+        {charge,  13, 40, 16       },
+    });
+}();
+static_assert(table_is_complete(PROP_SIZES, &PropSize::kind, ENUM_SIZE<PropKind>));
 
 constexpr int PICK_TRIES = 240;
 

@@ -41,6 +41,10 @@ std::optional<std::string_view> level_name_by_index(uint32_t index) {
     return {};
 }
 
+std::string_view sector_display_name(const Level& level) {
+    return level.name.empty() ? sector_display_name(level.index) : std::string_view(level.name);
+}
+
 std::string_view sector_display_name(uint32_t index) {
     if (const auto name = level_name_by_index(index)) return *name;
     return index < CAMPAIGN_NAMES.size() ? CAMPAIGN_NAMES[index] : "UNKNOWN SECTOR";

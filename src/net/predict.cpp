@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "game/ending.h"
 #include "game/fog.h"
 #include "game/game_tick.h"
 #include "net/predict_effects.h"
@@ -73,7 +74,7 @@ void view_turn(Player& marine, const LocalInput& local) {
 PlayerInput input_of(Game& game, const LocalInput& local) {
     PredictState& predict = game.predict;
     Player& marine = game.players[game.local_index];
-    const bool is_shown = game.ending && game.ending->timer >= 0;
+    const bool is_shown = ending_is_shown(game);
     if (!own_marine_runs(game)) marine.gear.weapon_wanted = predict.weapon;
     if (!is_shown) {
         marine_choose_weapon(marine, local);

@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "game/downed.h"
+#include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/snapshot_fields.h"
 #include "game/vaults.h"
@@ -105,7 +106,7 @@ void marine_take(Player& marine, const SnapMarine& told) {
 void own_marine_take(const Game& game, Player& marine, const SnapMarine& told) {
     const float yaw = marine.yaw, pitch = marine.pitch;
     marine_take(marine, told);
-    if (game.ending && game.ending->timer >= 0) return;
+    if (ending_is_shown(game)) return;
     marine.yaw = yaw;
     marine.pitch = pitch;
 }
@@ -293,7 +294,7 @@ bool own_marine_runs(const Game& game) {
     const PredictState& predict = game.predict;
     const Player* const marine = local_marine(game);
     const bool is_joined = predict.level_from_snapshot && predict.seat_confirmed;
-    const bool is_shown = game.ending && game.ending->timer >= 0;
+    const bool is_shown = ending_is_shown(game);
     return game.is_predicted && predict.enabled && is_joined && game.ready_up.state != 1 &&
            game.end_state == EndState::running && !is_shown && marine && marine->alive &&
            marine->id == game.local_id;

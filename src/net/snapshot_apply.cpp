@@ -19,8 +19,8 @@ constexpr float DROP_PHASE = 1.3f;
 
 // What sector_enter has said about the sector comes after its name.
 void sector_title_show(Game& game) {
-    const uint32_t index = game.level.index;
-    std::string title = fmt::format("SECTOR {} - {}", index, sector_display_name(index));
+    std::string title =
+        fmt::format("SECTOR {} - {}", game.level.index, sector_display_name(game.level));
     if (game.cycle >= 2) title += fmt::format(" - CYCLE {}", game.cycle);
     HudState& hud = game.hud;
     hud.next_message = {.text = hud.text, .seconds = hud.seconds, .target = game.local_id};

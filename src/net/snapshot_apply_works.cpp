@@ -45,11 +45,11 @@ void pools_apply(Game& game, const Snapshot& snap) {
     });
 }
 
-void cell_sets_apply(Game& game, const Snapshot& snap) {
+void cell_sets_apply(Game& game, const Snapshot& snap, bool is_new_sector) {
     each_told(game.level.cell_sets, snap.cell_set_states, [&](CellSet& set, uint8_t told) {
         const float before = set.state;
         set.state = told == 0 ? -1 : float(told - 1) / 254 * cell_set_length(set);
-        cell_set_step(game, size_t(&set - game.level.cell_sets.data()), before);
+        if (!is_new_sector) cell_set_step(game, size_t(&set - game.level.cell_sets.data()), before);
     });
     cell_sets_apply_heights(game);
 }
@@ -99,7 +99,7 @@ void snapshot_apply_works(Game& game, const Snapshot& snap, bool is_new_sector) 
         section.state =
             told <= uint8_t(SectionState::cleared) ? SectionState(told) : SectionState::dormant;
     });
-    cell_sets_apply(game, snap);
+    cell_sets_apply(game, snap, is_new_sector);
     pools_apply(game, snap);
     hazards_apply(game, snap);
 }

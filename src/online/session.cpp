@@ -97,8 +97,8 @@ void notice_show(SessionWork& work, std::string text) {
 GameSummary summary_of(const SessionWork& work, size_t players) {
     constexpr auto PHASES = std::to_array<std::string_view>({"playing", "down", "won"});
     constexpr size_t LONGEST_MAP = 24;
-    const uint32_t index = work.game.level.index;
-    const std::string map = fmt::format("{} {}", index, sector_display_name(index));
+    const Level& level = work.game.level;
+    const std::string map = fmt::format("{} {}", level.index, sector_display_name(level));
     return {.name = work.session.name,
             .version = work.session.build,
             .map = map.substr(0, LONGEST_MAP),

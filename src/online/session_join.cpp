@@ -101,7 +101,7 @@ void join_complete(SessionWork& work, Snapshot snapshot) {
     cycle_banner_step(work.game);  // or it would soon cover the next one
     work.game.hud.banner = {
         fmt::format("{} {}", is_back ? "PLAYING ON WITH" : "JOINED", target.entry.name),
-        fmt::format("SECTOR {} - {}", snapshot.sector, sector_display_name(snapshot.sector)), 3.5f};
+        fmt::format("SECTOR {} - {}", snapshot.sector, sector_display_name(work.game.level)), 3.5f};
     work.net.last_snapshot = std::move(snapshot);
     work.net.role = std::move(*target.client);
     session.current = target.entry;

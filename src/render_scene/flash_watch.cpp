@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "enemies/enemies.h"
 #include "game/game.h"
 #include "gfx/gfx_visible.h"
+#include "levels/world.h"
 
 namespace {
 
@@ -30,6 +32,11 @@ float machine_flash(FlashWatch& watch, const Machine& machine) {
     return damage & ~before.damage ? PART_LOST : 0;
 }
 
+bool is_seen(const SceneView& view, const Game& game, const Machine& machine) {
+    return near_visible_cell(view.visibility, game.level, ground(machine.pos)) &&
+           world_line_of_sight(game.level, view.eye, machine_aim_point(machine));
+}
+
 }  // namespace
 
 void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view, float pause) {
@@ -40,7 +47,7 @@ void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view
     float strongest = 0;
     for (const Machine& machine : game.machines) {
         const float weight = machine.id ? machine_flash(watch, machine) : 0;
-        if (weight > 0 && near_visible_cell(view.visibility, game.level, ground(machine.pos)))
+        if (weight > 0 && is_seen(view, game, machine))
             strongest = std::max(strongest, weight * nearness(machine.pos, view.eye));
     }
     for (const MachineHitMark& hit : game.machine_hits) {

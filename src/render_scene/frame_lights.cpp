@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "game/ending.h"
 #include "game/game.h"
 #include "game/hazards.h"
 #include "game/vaults.h"
@@ -61,7 +62,7 @@ Light own_torch(const Game& game, const SceneView& view, float slot) {
 
 void other_torches_push(const Game& game, const SceneView& view, std::vector<Light>& out) {
     // In the end the camera stands before the marines, and the own one is among them.
-    const bool own_too = game.ending && game.ending->timer >= 0;
+    const bool own_too = ending_is_shown(game);
     for (size_t i = 0; i < game.players.size(); ++i) {
         const Player& marine = game.players[i];
         const bool shown = i != game.local_index || own_too;

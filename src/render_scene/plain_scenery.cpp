@@ -112,9 +112,14 @@ void frame_draw_signals(View& view, const Game& game) {
     const DynamicSceneResult moving;
     const SpriteLook look;
     SpritePass pass{game, {}, moving, look, sprites};
-    for (const auto list : {drawn_loads, drawn_triggers, drawn_charges}) list(pass);
+    for (const auto list : {drawn_finds, drawn_loads, drawn_triggers, drawn_charges,
+                            drawn_titan_cores, drawn_herald, drawn_snakes, drawn_pads})
+        list(pass);
     const std::span<const SpriteVert> glows = sprites.glows;
     for (size_t i = 0; i + 6 <= glows.size(); i += 6)
         if ((glows[i].kind.shape & 0xFF) == uint32_t(SpriteShape::halo))
             halo_draw(view, glows.subspan(i).first<6>());
+    for (const SceneBeam& beam : sprites.beams)
+        canvas_draw_light_line(view.canvas, view.camera, beam.start, beam.end, 3 * beam.width + 2,
+                               beam.colour * beam.power);
 }

@@ -9,5 +9,5 @@
 // machines, and what sets something off.
 void frame_draw_scenery(View& view, const Game& game);
 
-// Lights on what wants to be shot down, and where a blow gathers.
+// Lights on what is to be had, what wants to be shot down, and where a blow gathers.
 void frame_draw_signals(View& view, const Game& game);

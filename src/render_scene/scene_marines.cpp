@@ -5,6 +5,7 @@
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "game/shoulder.h"
+#include "gfx/gfx_camera.h"
 #include "gfx/weapon_looks.h"
 #include "levels/world.h"
 #include "render_scene/scene_dynamic.h"
@@ -26,16 +27,6 @@ struct MarineFigure {
     MarineStance stance{};
     uint32_t step = 0;  // of the clock, for the keys of what is drawn
 };
-
-// Marines look out of their own eyes, except while they arrive and in the pictures of the end.
-bool is_seen(const ScenePass& pass, size_t index) {
-    const Game& game = pass.game;
-    const Player& marine = game.players[index];
-    const bool arrives = marine_arrives(marine);
-    if (arrives && marine_since_landing(marine) < 0) return false;
-    if (index != game.local_index || (game.ending && game.ending->timer >= 0)) return true;
-    return arrives && length(pass.view.eye - marine.pos) > 15;
-}
 
 std::optional<size_t> marine_rig(const ScenePass& pass, const Player& marine) {
     const auto own = rig_index_by_name(pass.rigs, MARINE_RIGS[marine.id & 3]);
@@ -90,8 +81,8 @@ std::vector<PartMatrix> weapon_pose(const Rig& weapon, const Player& marine) {
     const ViewmodelState hands = marine.gear.hands;
     if (!marine.alive || (hands != ViewmodelState::fire && hands != ViewmodelState::charge))
         return rig_pose_evaluate(weapon, {}, {});
-    return rig_pose_evaluate(
-        weapon, anim_layers_from_actions(weapon.clips, anim_fade(marine.anim)), {});
+    return rig_pose_evaluate(weapon, anim_layers_from_actions(weapon.clips, anim_fade(marine.anim)),
+                             {});
 }
 
 void weapon_draw(ScenePass& pass, const MarineFigure& figure, size_t number) {
@@ -234,7 +225,7 @@ void scene_marines(ScenePass& pass) {
     const auto& marines = pass.game.players;
     for (size_t i = 0; i < marines.size(); ++i) {
         const auto rig = marine_rig(pass, marines[i]);
-        if (rig && is_seen(pass, i)) marine_draw(pass, marines[i], *rig);
+        if (rig && marine_is_seen(pass.game, i, pass.view.eye)) marine_draw(pass, marines[i], *rig);
     }
     std::erase_if(pass.cache.marines, [](const auto& entry) { return !entry.second.seen; });
 }

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "game/game.h"
+#include "game/sectors.h"
 #include "levels/world.h"
 #include "render_scene/lamps_now.h"
 #include "scene/scene_lights.h"
@@ -109,13 +110,13 @@ std::vector<float> baked_lamp_levels(const Game& game) {
     return levels;
 }
 
-void probes_bake(SectorScene& sector, const Game& game) {
+void probes_bake(SectorScene& sector, const Game& game, const Level& level) {
     std::vector<Vec3> means;
     for (const StationTexture& texture : sector.surfaces) means.push_back(mean_colour(texture));
-    sector.baked_probes = scene_bake_probes(game.level, sector.lamps_of_cells,
-                                            sky_light(game.level), means, LEVEL_LAYER_BASES);
+    sector.baked_probes =
+        scene_bake_probes(level, sector.lamps_of_cells, sky_light(level), means, LEVEL_LAYER_BASES);
     sector.probes = sector.baked_probes;
-    sector.gloom = gloom_build_map(game.level, baked_lamp_levels(game), sector.baked_probes,
+    sector.gloom = gloom_build_map(level, baked_lamp_levels(game), sector.baked_probes,
                                    sector.lamps_of_cells.visibility);
 }
 
@@ -132,18 +133,38 @@ void lamps_follow(SectorScene& sector, const Game& game) {
     ++sector.probe_changes;
 }
 
-// A load that has come down is floor to whoever climbs it, but looks like a load.
-Level without_fallen_loads(Level level) {
+// Gaps again where bridges have risen and slabs have come down.
+void crossings_take_away(Level& level) {
+    if (std::ranges::none_of(level.cell_sets, [](const CellSet& set) { return set.state >= 0; }))
+        return;
+    const Level first = level_build_again(level);
+    if (first.kind.size() != level.kind.size()) return;  // no sector of the game
+    for (const CellSet& set : level.cell_sets) {
+        for (const Cell cell : set.cells) {
+            if (!world_has_cell(level, cell)) continue;
+            const size_t i = world_index(level, cell);
+            level.floor[i] = first.floor[i];
+            level.style[i] = first.style[i];
+            level.liquid[i] = first.liquid[i];
+        }
+    }
+}
+
+// As it was before anything moved. What has is drawn by itself, and a restart puts it back.
+Level level_untouched(Level level) {
+    crossings_take_away(level);
     for (const DropLoad& load : level.loads) {
         if (!load.landed) continue;
         for (const Cell cell : {load.cell0, load.cell1})
             if (world_has_cell(level, cell)) level.floor[world_index(level, cell)] = load.floor;
     }
+    for (const Pool& pool : level.pools)
+        for (const Cell cell : pool.cells) level.liquid[world_index(level, cell)] = 1;
     return level;
 }
 
 SectorScene sector_scene_make(const Game& game, uint32_t number) {
-    const Level level = without_fallen_loads(game.level);
+    const Level level = level_untouched(game.level);
     SectorScene out{
         .number = number,
         .identity = SectorIdentity{game.visit.map, level.width, level.height, level.lamps.size()},
@@ -158,7 +179,7 @@ SectorScene sector_scene_make(const Game& game, uint32_t number) {
     out.lamps_of_cells = scene_build_cell_lights(level);
     for (const Lamp& lamp : level.lamps) out.lamp_sources.push_back(lamp_source(level, lamp));
     out.lamp_levels.resize(level.lamps.size());
-    probes_bake(out, game);
+    probes_bake(out, game, level);
     out.lifts = lift_travels(level);
     out.lift_cells = cells_of_lifts(level);
     out.lift_lamps = lamps_at_lifts(level);

@@ -36,7 +36,6 @@ void profiler_toggle(ProfilerStats& stats) {
 void profiler_begin_frame(ProfilerStats& stats) {
     if (!stats.on) return;
     stats.stages.clear();
-    stats.hud_stages.clear();
     stats.phase_ms = {};
 }
 
@@ -47,7 +46,6 @@ void profiler_end_frame(ProfilerStats& stats, Instant start, Instant end) {
     stats.remainder = std::max(stats.frame_ms - known, 0.0);
     history_add(stats, stats.frame_ms);
     stats.shown_stages = stats.stages;
-    stats.shown_hud_stages = stats.hud_stages;
     stats.shown_frame_ms = stats.frame_ms;
     stats.shown_phase_ms = stats.phase_ms;
     stats.shown_remainder = stats.remainder;

@@ -58,7 +58,7 @@ void sector_begin(WatchState& watch, Reporter& reporter, const Game& game) {
         if (is_awake_boss(machine)) watch.bosses.push_back(machine.id);
     PulsePayload payload;
     payload["stage"] = whole(watch.sector);
-    payload["title"] = json_quoted(sector_display_name(watch.sector));
+    payload["title"] = json_quoted(sector_display_name(game.level));
     payload["players"] = whole(game.players.size());
     pulse_send_event(reporter, "sector_start", payload);
 }

@@ -6,6 +6,7 @@
 #include "game/ending.h"
 #include "game/game.h"
 #include "game/sectors.h"
+#include "gfx/view.h"
 #include "show.h"
 
 namespace {
@@ -40,12 +41,15 @@ int ending_show(Words words) {
     if (!marines || !time) return 1;
     Game game = game_won(std::clamp<size_t>(*marines, 1, 4));
     while (game.ending->timer < *time) game_step(game, {}, {});
-    frame_save(game, words[2]);
+    if (words.size() > 3)
+        plain_frame_save(game, words[2]);
+    else
+        frame_save(game, words[2]);
     return 0;
 }
 
 const bool added = show_add(
-    {"ending", "MARINES SECONDS FILE.png",
+    {"ending", "MARINES SECONDS FILE.png [plain]",
      "the end of a cycle, so long after the results have come up (from -17)", ending_show});
 
 }  // namespace

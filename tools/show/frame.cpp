@@ -86,14 +86,10 @@ double plain_rate(View& view, const Game& game) {
 int plain_show(Words words) {
     const auto sector = words.size() < 2 ? std::nullopt : text_number<uint32_t>(words[0]);
     if (!sector) return 1;
-    PICTURE_SCALE = 1;
     Game game = game_new(0);
     sector_enter(game, level_build(*sector), false);
     marine_place(game, words);
-    View view = view_new();
-    software_frame_render(view, game);
-    png_write(words[1], view.canvas.pixels, uint32_t(view.canvas.width),
-              uint32_t(view.canvas.height));
+    View view = plain_frame_save(game, words[1]);
     view.profiler.on = true;
     software_frame_render(view, game);
     for (const auto& [stage, ms] : view.profiler.stages) fmt::print("{:8} {:.2f} ms\n", stage, ms);
@@ -109,3 +105,11 @@ const bool added = show_add({"frame", "SECTOR FILE [X Z YAW PITCH]",
                              "what a marine sees, and how long the card takes", frame_show});
 
 }  // namespace
+
+View plain_frame_save(const Game& game, const std::string& file) {
+    PICTURE_SCALE = 1;
+    View view = view_new();
+    software_frame_render(view, game);
+    png_write(file, view.canvas.pixels, uint32_t(view.canvas.width), uint32_t(view.canvas.height));
+    return view;
+}

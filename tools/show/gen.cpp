@@ -62,8 +62,10 @@ int gen_show(Words words) {
     if (!words.empty() && words[0] == "sweep")
         return sweep(words.size() > 1 ? text_number<size_t>(words[1]).value_or(100) : 100);
     if (words.size() < 2) return 1;
-    Made made{.seed = text_number<uint64_t>(words[0]).value_or(0),
-              .depth = text_number<uint32_t>(words[1]).value_or(1)};
+    const auto seed = text_number<uint64_t>(words[0]);
+    const auto depth = text_number<uint32_t>(words[1]);
+    if (!seed || !depth) return 1;
+    Made made{.seed = *seed, .depth = *depth};
     fmt::print("{}", levelgen_sector_text(made.seed, made.depth));
     make(made);
     for (const std::string& fault : made.faults) fmt::print(stderr, "{}\n", fault);

@@ -87,6 +87,18 @@ void win_together(Game& game) {
     win(game);
 }
 
+// What a beaten cycle leads to: the card of its first sector, then its first moments.
+void next_cycle_comes(Game& game) {
+    game_start_next_cycle(game);
+    play(game, 8);
+}
+
+void next_cycle_begins(Game& game) {
+    next_cycle_comes(game);
+    play(game, 0.1f, {.fire = true});
+    play(game, 4);
+}
+
 struct State {
     std::string_view name;
     void (*reach)(Game& game);
@@ -104,6 +116,8 @@ constexpr State STATES[] = {
     {"won",          win                                                     },
     {"goes-on",      go_on                                                   },
     {"won-together", win_together                                            },
+    {"next-cycle",   next_cycle_comes                                        },
+    {"cycle-begins", next_cycle_begins                                       },
 };
 
 int states_show(Words words) {
