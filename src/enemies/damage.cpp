@@ -28,6 +28,8 @@
 
 namespace {
 
+constexpr float QUIET_PING = 0.5f;
+
 struct AnchoredHint {
     LoadKind kind;
     std::string_view way_out;
@@ -38,6 +40,20 @@ constexpr auto ANCHORED_HINTS = std::to_array<AnchoredHint>({
     {LoadKind::chained, "BREAK THE CHAIN'S FLOOR ANCHOR"              },
 });
 static_assert(table_is_complete(ANCHORED_HINTS, &AnchoredHint::kind, ENUM_SIZE<LoadKind>));
+
+// Pellets and blasts strike in the tick of their shot.
+bool is_by_this_shot(const Game& game, const GameEvent& event) {
+    return event.age == 0 && event.source == game.harm.actor &&
+           event.input_seq == game.harm.actor_input_seq;
+}
+
+bool shot_has_hurt(const Game& game) {
+    return std::ranges::any_of(game.events, [&](const GameEvent& event) {
+        const bool is_wound =
+            event.kind == EventKind::core_hit || event.kind == EventKind::spark_burst;
+        return is_wound && is_by_this_shot(game, event);
+    });
+}
 
 void immune_hint(Game& game, std::string_view text) {
     constexpr float PAUSE = 14;
@@ -140,8 +156,14 @@ bool immune_ping(Game& game, Vec3 point, Vec3 direction) {
         ping != pings.end() && ping->time <= game.clock && game.clock - ping->time < PAUSE;
     if (ping == pings.end()) ping = pings.insert(ping, {.id = game.harm.actor});
     if (!soon) ping->time = game.clock;
-    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, soon ? 0.5f : 1, 0.8f);
-    return !soon;
+    const float gain = soon || shot_has_hurt(game) ? QUIET_PING : 1;
+    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, gain, 0.8f);
+    return gain == 1;
+}
+
+void immune_pings_hush(Game& game) {
+    for (GameEvent& event : game.events)
+        if (is_loud_ping(event) && is_by_this_shot(game, event)) event.gain = QUIET_PING;
 }
 
 void machine_take_damage(Game& game, size_t index, const Hit& hit) {
@@ -154,6 +176,7 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
     const bool armoured = has_trait(machine.kind, Trait::shielded) && !machine.giant &&
                           machine.alive && !machine.sealed;
     if (armoured && !hit.lens) return tyrant_armour_hit(game, machine, hit, point);
+    if (armoured) immune_pings_hush(game);
     const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
     if (load) {
         ricochet(game, point, hit.source);

@@ -97,7 +97,8 @@ std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
         if (!is_blast_door(door) || !is_at_door(door, marine)) continue;
         if (game.fuses >= FUSES_NEEDED) return "";
         const uint32_t missing = FUSES_NEEDED - game.fuses;
-        return fmt::format("DOOR SEALED - FIND {} MORE FUSE{}", missing, missing > 1 ? "S" : "");
+        return fmt::format("DOOR SEALED - FIND {} MORE {}{}", missing, game.level.fuse_word,
+                           missing > 1 ? "S" : "");
     }
     for (const Door& door : doors) {
         if (door.gate && door.locked && is_at_door(door, marine))
