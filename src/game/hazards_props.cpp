@@ -213,6 +213,10 @@ std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 directi
     return hit;
 }
 
+std::string relay_name(const Level& level) {
+    return has_relays(level) ? level.relay_word : level.relay_word + " LOCK";
+}
+
 bool power_cut_reaches(const PowerCut& cut, Vec2 place) {
     if (cut.in_zone != 1) return length(place - cut.pos) < POWER_CUT_RADIUS;
     return rect_has(cut, world_cell_at(place));
