@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "enemies/dying.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
 #include "game/ending.h"
@@ -24,6 +25,8 @@ TEST(Ending, MachinesFallSilentWhereTheyStand) {
         EXPECT_FALSE(game.machines[i].alive);
         EXPECT_EQ(game.machines[i].death_time > 100, i < 2) << "only the nearest are seen to fall";
     }
+    machines_dying_step(game);
+    EXPECT_EQ(game.kills, 0) << "a large one dies twice";
 }
 
 TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {

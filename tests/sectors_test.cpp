@@ -171,6 +171,10 @@ TEST(Sectors, AWonHallOfTheCitadelStaysSilentInARestart) {
     sector_restart(game);
     EXPECT_EQ(game.fuses, 3);
     EXPECT_EQ(std::ranges::count(game.level.sections, SectionState::cleared, &Section::state), 1);
+    game_step(game, {}, {});
+    EXPECT_TRUE(std::ranges::none_of(game.level.doors, [](const Door& door) {
+        return door.closet && !door.locked;
+    })) << "the ambushes at the fuses have sprung already";
 }
 
 TEST(Sectors, AcidThatHidTheGateStaysDrainedInARestart) {

@@ -251,7 +251,8 @@ void ending_silence_machines(Game& game, Vec3 point) {
         if (is_seen) machine_collapse(game, machine);
         machine.health = 0;
         machine.alive = false;
-        machine.death_time = is_seen ? dying_time(machine.kind) + 0.01f : LONG_DEAD;
+        // It lies there already: no slow death follows.
+        machine.death_time = is_seen ? dying_time(machine.kind) + 2 * TICK : LONG_DEAD;
     }
     std::erase_if(game.projectiles, [](const Projectile& shot) { return !shot.from_marine; });
     std::erase_if(game.beams, &Beam::hostile);

@@ -67,7 +67,8 @@ constexpr float support_radius(const DropLoad& load) {
 }
 void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
 
-// Generators that have fallen leave their part of the sector dark.
+// Generators that have fallen leave their part of the sector dark. Those that lie there before its
+// first tick, after a restart or for who joins late, have done so for long.
 void reactors_step(Game& game);
 bool power_cut_reaches(const PowerCut& cut, Vec2 place);
 

@@ -219,13 +219,17 @@ bool power_cut_reaches(const PowerCut& cut, Vec2 place) {
 }
 
 void reactors_step(Game& game) {
+    constexpr float LONG_DARK = 10;
     for (PowerCut& cut : game.power_cuts) cut.age += TICK;
+    const bool falls_now = game.clock > 0;
     const std::vector<Prop>& props = game.level.props;
     for (size_t i = 0; i < props.size(); ++i) {
         if (props[i].kind != PropKind::reactor || props[i].standing) continue;
         if (std::ranges::find(game.power_cuts, i, &PowerCut::prop) != game.power_cuts.end())
             continue;
         game.power_cuts.push_back(power_cut_at(game.level, i));
-        if (game.level.pylons.empty()) game_set_hud_text(game, "GENERATOR DOWN - LIGHTS OUT", 2.5f);
+        if (!falls_now) game.power_cuts.back().age = LONG_DARK;
+        if (falls_now && game.level.pylons.empty())
+            game_set_hud_text(game, "GENERATOR DOWN - LIGHTS OUT", 2.5f);
     }
 }

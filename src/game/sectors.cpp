@@ -7,11 +7,12 @@
 
 #include "base/fatal.h"
 #include "base/lists.h"
-#include "base/numbers.h"
 #include "base/random.h"
 #include "game/drains.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
+#include "game/hazards.h"
+#include "game/hides.h"
 #include "levelgen/levelgen.h"
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
@@ -103,8 +104,7 @@ void marines_start_at_door(Game& game, size_t door) {
     for (Player& marine : game.players) {
         const Player fresh = player_reset_spawn(game, marine.id);
         marine.pos = fresh.pos;
-        // Through the open door, toward what comes next.
-        marine.yaw = angle_wrap(fresh.yaw + PI);
+        marine.yaw = fresh.yaw;
     }
 }
 
@@ -118,8 +118,9 @@ bool gate_has_power(const Level& level, uint8_t gate) {
     return has_breaker;
 }
 
-void won_props_restore(Level& level, const Won& won) {
+void won_props_restore(Game& game, const Won& won) {
     if (won.props.empty()) return;
+    Level& level = game.level;
     for (const size_t prop : won.props) {
         if (prop >= level.props.size()) continue;
         level.props[prop].standing = false;
@@ -127,6 +128,7 @@ void won_props_restore(Level& level, const Won& won) {
     }
     for (Door& door : level.doors)
         if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+    reactors_step(game);
 }
 
 // Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back.
@@ -146,21 +148,14 @@ void won_fuses_restore(Game& game, const Won& won) {
         pickup.taken = true;
         ++game.fuses;
     }
-    // Whoever lay in wait for these fuses has had its ambush.
-    for (Closet& closet : game.level.closets)
-        if (closet.kind == ClosetKind::fuses && closet.count <= game.fuses) closet.fired = true;
 }
 
-// Whoever lay in wait for the falling acid has had its ambush.
 void won_pools_restore(Game& game, const Won& won) {
     for (const size_t number : won.dry_pools) {
         if (number >= game.level.pools.size()) continue;
         Pool& pool = game.level.pools[number];
         pool.valve_open = pool.drained = 1;
         pool_mark_flooded_cells(game, number);
-        for (Closet& closet : game.level.closets)
-            if (closet.kind == ClosetKind::drain && closet.drain == pool.number)
-                closet.fired = true;
     }
 }
 
@@ -242,11 +237,11 @@ void sector_restart(Game& game) {
     marines_start_at_door(game, won.doors.back());
     game_post_hud_message(
         game, EVERYBODY,
-        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)),
-        4);
-    won_props_restore(game.level, won);
+        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)), 4);
+    won_props_restore(game, won);
     won_pylons_wake(game);
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
+    closets_disarm(game);
     if (!something_is_left(game)) game.hud.next_message.reset();  // the sector's task
 }

@@ -6,6 +6,7 @@
 #include "enemies/enemies.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
+#include "game/hides.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "net/pipe_link.h"
@@ -55,6 +56,7 @@ void doors_recall(Game& game) {
         for (Closet& closet : game.level.closets)
             closet.fired |= closet.number == door.closet && door.locked == door.rise;
     }
+    closets_disarm(game);
 }
 
 // The world of the last snapshot, as a host's. Its sector is entered anew, with all that hosts
