@@ -52,6 +52,9 @@ TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
     game.players[0].alive = true;
     player_take_damage(game, 0, 50);
     EXPECT_EQ(game.players[0].health, 100) << "after the victory";
+    game.level.liquid.assign(game.level.liquid.size(), 1);
+    for (int tick = 0; tick < 60; ++tick) player_move(game, game.players[0], 0, 0, false);
+    EXPECT_TRUE(game.players[0].alive) << "not even who falls into the melt";
 }
 
 TEST(Ending, NamesEveryMarineHoweverCloseTheyStand) {

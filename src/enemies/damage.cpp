@@ -28,6 +28,7 @@
 
 namespace {
 
+constexpr float PING_PAUSE = 0.35f;
 constexpr float QUIET_PING = 0.5f;
 
 struct AnchoredHint {
@@ -41,18 +42,11 @@ constexpr auto ANCHORED_HINTS = std::to_array<AnchoredHint>({
 });
 static_assert(table_is_complete(ANCHORED_HINTS, &AnchoredHint::kind, ENUM_SIZE<LoadKind>));
 
-// Pellets and blasts strike in the tick of their shot.
-bool is_by_this_shot(const Game& game, const GameEvent& event) {
-    return event.age == 0 && event.source == game.harm.actor &&
-           event.input_seq == game.harm.actor_input_seq;
-}
-
-bool shot_has_hurt(const Game& game) {
-    return std::ranges::any_of(game.events, [&](const GameEvent& event) {
-        const bool is_wound =
-            event.kind == EventKind::core_hit || event.kind == EventKind::spark_burst;
-        return is_wound && is_by_this_shot(game, event);
-    });
+// When the marine who acts was last told that a hit did nothing.
+float& last_ping(HarmSource& harm) {
+    const auto ping = std::ranges::find(harm.immune_pings, harm.actor, &ImmunePing::id);
+    if (ping != harm.immune_pings.end()) return ping->time;
+    return harm.immune_pings.emplace_back(ImmunePing{.id = harm.actor, .time = -PING_PAUSE}).time;
 }
 
 void immune_hint(Game& game, std::string_view text) {
@@ -149,21 +143,21 @@ Vec3 wreck_impulse(const Machine& machine, Vec2 push, bool aimed) {
 }
 
 bool immune_ping(Game& game, Vec3 point, Vec3 direction) {
-    constexpr float PAUSE = 0.35f;
-    auto& pings = game.harm.immune_pings;
-    auto ping = std::ranges::find(pings, game.harm.actor, &ImmunePing::id);
-    const bool soon =
-        ping != pings.end() && ping->time <= game.clock && game.clock - ping->time < PAUSE;
-    if (ping == pings.end()) ping = pings.insert(ping, {.id = game.harm.actor});
-    if (!soon) ping->time = game.clock;
-    const float gain = soon || shot_has_hurt(game) ? QUIET_PING : 1;
-    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, gain, 0.8f);
-    return gain == 1;
+    float& last = last_ping(game.harm);
+    const bool soon = last <= game.clock && game.clock - last < PING_PAUSE;
+    if (!soon) last = game.clock;
+    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, soon ? QUIET_PING : 1,
+                             0.8f);
+    return !soon;
 }
 
 void immune_pings_hush(Game& game) {
+    const HarmSource& harm = game.harm;
+    last_ping(game.harm) = game.clock;  // for those that follow
     for (GameEvent& event : game.events)
-        if (is_loud_ping(event) && is_by_this_shot(game, event)) event.gain = QUIET_PING;
+        if (is_loud_ping(event) && event.age == 0 && event.source == harm.actor &&
+            event.input_seq == harm.actor_input_seq)
+            event.gain = QUIET_PING;
 }
 
 void machine_take_damage(Game& game, size_t index, const Hit& hit) {
@@ -176,7 +170,6 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
     const bool armoured = has_trait(machine.kind, Trait::shielded) && !machine.giant &&
                           machine.alive && !machine.sealed;
     if (armoured && !hit.lens) return tyrant_armour_hit(game, machine, hit, point);
-    if (armoured) immune_pings_hush(game);
     const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
     if (load) {
         ricochet(game, point, hit.source);
@@ -185,6 +178,7 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
                                              ANCHORED_HINTS[size_t(load->kind)].way_out));
     }
 
+    if (armoured) immune_pings_hush(game);
     const Vec3 impulse = wreck_impulse(machine, hit.push, hit.point.has_value());
     machine_knock_back(machine, hit.push);
     machine_alert_toward(machine, hit.source);

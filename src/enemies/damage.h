@@ -19,11 +19,11 @@ void machine_take_damage(Game& game, size_t machine, const Hit& hit);
 Vec3 wreck_impulse(const Machine& machine, Vec2 push, bool aimed);
 
 // A hit that does nothing: sparks, and after a while a word why. Whether it was loud: of those that
-// follow soon, only the first is, and none of a shot that also hurts.
+// follow soon, only the first is.
 bool immune_ping(Game& game, Vec3 point, Vec3 direction);
 constexpr bool is_loud_ping(const GameEvent& event) {
     return event.kind == EventKind::blocked_hit && event.gain > 0.9f;
 }
 
-// The shot hurts after all, with another pellet or with its blast.
+// The shot that strikes now hurts, though other pellets of it may not: none of its pings is loud.
 void immune_pings_hush(Game& game);
