@@ -108,16 +108,6 @@ void marines_start_at_door(Game& game, size_t door) {
     }
 }
 
-bool gate_has_power(const Level& level, uint8_t gate) {
-    bool has_breaker = false;
-    for (const PropLink& breaker : level.breakers) {
-        if (breaker.number != gate) continue;
-        has_breaker = true;
-        if (breaker.prop < level.props.size() && level.props[breaker.prop].standing) return false;
-    }
-    return has_breaker;
-}
-
 void won_props_restore(Game& game, const Won& won) {
     if (won.props.empty()) return;
     Level& level = game.level;
@@ -127,7 +117,7 @@ void won_props_restore(Game& game, const Won& won) {
         level.props[prop].radius = 0;
     }
     for (Door& door : level.doors)
-        if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+        if (gate_is_free(level, door)) door_open_at_once(door);
     reactors_step(game);
 }
 
