@@ -44,10 +44,12 @@ TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
     for (int tick = 0; tick < 90 * 60 && !game.ending && game.level.index == 10; ++tick) {
         titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 1'000'000);
         game_step(game, {}, {});
+        game.players[0].alive = !game.boss_down;  // the marine dies with it, and has won
     }
     EXPECT_TRUE(game.ending);
     EXPECT_EQ(game.level.index, 10u);
     game.players[0].no_harm = false;
+    game.players[0].alive = true;
     player_take_damage(game, 0, 50);
     EXPECT_EQ(game.players[0].health, 100) << "after the victory";
     game.level.liquid.assign(game.level.liquid.size(), 1);

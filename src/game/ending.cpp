@@ -210,6 +210,10 @@ bool boss_ends_cycle(const Game& game) {
     return game.level.index == LAST_SECTOR && !game.ending;
 }
 
+bool cycle_is_won(const Game& game) {
+    return game.boss_down && game.level.index == LAST_SECTOR;
+}
+
 void boss_beaten(Game& game, std::string_view name) {
     game.boss_down = true;
     const std::string_view news =

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -66,6 +67,12 @@ constexpr float support_radius(const DropLoad& load) {
     return load.kind == LoadKind::hoist ? 14 : 17;
 }
 void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
+
+// What opens a gate when it is shot, as the sector calls it: "RELAY" or "BEACON LOCK".
+std::string relay_name(const Level& level);
+
+// Whether it is a gate whose relays are all down.
+bool gate_is_free(const Level& level, const Door& door);
 
 // Generators that have fallen leave their part of the sector dark. Those that lie there before its
 // first tick, after a restart or for who joins late, have done so for long.

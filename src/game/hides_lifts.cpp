@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "game/game_messages.h"
+#include "game/hazards.h"
 #include "game/hides.h"
 #include "levels/world.h"
 
@@ -102,7 +103,8 @@ std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
     }
     for (const Door& door : doors) {
         if (door.gate && door.locked && is_at_door(door, marine))
-            return "GATE SEALED - SHOOT ITS RELAY - THE AMBER LIGHT";
+            return fmt::format("GATE SEALED - SHOOT ITS {} - THE AMBER LIGHT",
+                               relay_name(game.level));
     }
     return {};
 }

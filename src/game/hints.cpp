@@ -161,7 +161,7 @@ FoundHint gate_hint(const Game& game, const Player& marine) {
             return link.number == door.gate && level.props[link.prop].standing;
         });
         if (relay == level.breakers.end()) return Hint{uint32_t(i), "GATE SEALED"};
-        return Hint{uint32_t(i), fmt::format("GATE SEALED - SHOOT ITS RELAY: {}",
+        return Hint{uint32_t(i), fmt::format("GATE SEALED - SHOOT ITS {}: {}", relay_name(level),
                                              sector_name_at(game, level.props[relay->prop].pos))};
     }
     return {};

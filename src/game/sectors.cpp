@@ -13,6 +13,7 @@
 #include "game/gaze.h"
 #include "game/hazards.h"
 #include "game/hides.h"
+#include "game/wardens.h"
 #include "levelgen/levelgen.h"
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
@@ -27,11 +28,6 @@ uint64_t sector_seed(uint32_t index) {
     return splitmix_once((index * 0xD6E8FEB86659FD93) ^ 0x5EC70125D00D);
 }
 
-// A door whose wardens have been beaten.
-bool is_won(const Door& door) {
-    return !door.wardens.empty() && !door.locked;
-}
-
 // What marines have won for good in a sector that starts again.
 struct Won {
     std::vector<size_t> doors{};
@@ -44,7 +40,7 @@ Won won_collect(const Game& game) {
     Won won;
     const Level& level = game.level;
     for (size_t i = 0; i < level.doors.size(); ++i)
-        if (is_won(level.doors[i])) won.doors.push_back(i);
+        if (gate_is_won(level.doors[i])) won.doors.push_back(i);
     const auto keep = [&](uint64_t prop) {
         if (prop < level.props.size() && !level.props[prop].standing) won.props.push_back(prop);
     };
@@ -98,24 +94,13 @@ void halls_stay_empty(Game& game, const std::vector<std::string>& halls) {
         if (list_has(halls, section_name(game, section))) section.state = SectionState::cleared;
 }
 
-// Marines start in front of the door that they won last, with what they have.
-void marines_start_at_door(Game& game, size_t door) {
-    game.crew.respawn_point = door_front_spot(game, door);
+void marines_start_at_gate(Game& game) {
+    game.crew.respawn_point = won_gate_spot(game);
     for (Player& marine : game.players) {
         const Player fresh = player_reset_spawn(game, marine.id);
         marine.pos = fresh.pos;
         marine.yaw = fresh.yaw;
     }
-}
-
-bool gate_has_power(const Level& level, uint8_t gate) {
-    bool has_breaker = false;
-    for (const PropLink& breaker : level.breakers) {
-        if (breaker.number != gate) continue;
-        has_breaker = true;
-        if (breaker.prop < level.props.size() && level.props[breaker.prop].standing) return false;
-    }
-    return has_breaker;
 }
 
 void won_props_restore(Game& game, const Won& won) {
@@ -127,7 +112,7 @@ void won_props_restore(Game& game, const Won& won) {
         level.props[prop].radius = 0;
     }
     for (Door& door : level.doors)
-        if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+        if (gate_is_free(level, door)) door_open_at_once(door);
     reactors_step(game);
 }
 
@@ -234,7 +219,7 @@ void sector_restart(Game& game) {
     if (won.doors.empty()) return;
 
     halls_stay_empty(game, won_doors_restore(game, won));
-    marines_start_at_door(game, won.doors.back());
+    marines_start_at_gate(game);
     game_post_hud_message(
         game, EVERYBODY,
         fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)), 4);
