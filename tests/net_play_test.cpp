@@ -410,7 +410,7 @@ std::array<std::vector<std::string>, 2> lines_read(NetPair& pair, uint32_t ticks
 
 TEST(NetPlay, AGuestReadsWhatIsLeftToDoAfterARestart) {
     for (const uint32_t sector : {2, 10}) {  // something, nothing
-        Game game = quiet_game(sector);
+        Game game = fight_new(sector);
         game.hud.message_seq = 40000;  // it runs for days
         NetPair pair = net_pair_new(std::move(game), 0);
         play(pair, 30, [](uint32_t) { return LocalInput{}; });
@@ -418,7 +418,7 @@ TEST(NetPlay, AGuestReadsWhatIsLeftToDoAfterARestart) {
         for (const PropLink& relay : pair.host.level.breakers)
             pair.host.level.props[relay.prop].standing = false;
         sector_restart(pair.host);
-        const auto [host, guest] = lines_read(pair, 900);
+        const auto [host, guest] = lines_read(pair, 720);
         EXPECT_EQ(guest, host) << sector;
     }
 }
