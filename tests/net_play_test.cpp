@@ -409,12 +409,16 @@ std::array<std::vector<std::string>, 2> lines_read(NetPair& pair, uint32_t ticks
 }
 
 TEST(NetPlay, AGuestReadsWhatIsLeftToDoAfterARestart) {
-    for (const uint32_t sector : {2, 10}) {  // something, nothing
+    for (const uint32_t sector : {2, 10}) {  // one of two gates, everything
         Game game = fight_new(sector);
         game.hud.message_seq = 40000;  // it runs for days
         NetPair pair = net_pair_new(std::move(game), 0);
         play(pair, 30, [](uint32_t) { return LocalInput{}; });
-        for (Door& door : pair.host.level.doors) door.locked = sector == 2 && door.gate;
+        for (Door& door : pair.host.level.doors) {
+            if (door.wardens.empty() && !door.gate) continue;
+            door.locked = false;
+            if (sector == 2) break;
+        }
         for (const PropLink& relay : pair.host.level.breakers)
             pair.host.level.props[relay.prop].standing = false;
         sector_restart(pair.host);
