@@ -141,8 +141,11 @@ TEST(Sectors, WonHallsStayWonInARestart) {
     const size_t number = size_t(door - game.level.doors.begin());
     const size_t machines = game.machines.size();
     door->locked = false;
+    const auto secret = [&] { return std::ranges::find(game.level.doors, true, &Door::secret); };
+    secret()->locked = false;
     sector_restart(game);
     EXPECT_FALSE(game.level.doors[number].locked);
+    EXPECT_FALSE(secret()->locked) << "found once";
     EXPECT_LT(game.machines.size(), machines);
     EXPECT_EQ(game.machines_spawned, int(game.machines.size()));
     const Player& marine = game.players[0];

@@ -30,7 +30,8 @@ uint64_t sector_seed(uint32_t index) {
 
 // What marines have won for good in a sector that starts again.
 struct Won {
-    std::vector<size_t> doors{};
+    std::vector<size_t> secrets{};  // doors, like the next ones
+    std::vector<size_t> gates{};
     std::vector<size_t> props{};  // relays and pylons that are gone
     std::vector<Vec2> fuses{};
     std::vector<size_t> dry_pools{};
@@ -39,8 +40,11 @@ struct Won {
 Won won_collect(const Game& game) {
     Won won;
     const Level& level = game.level;
-    for (size_t i = 0; i < level.doors.size(); ++i)
-        if (gate_is_won(level.doors[i])) won.doors.push_back(i);
+    for (size_t i = 0; i < level.doors.size(); ++i) {
+        const Door& door = level.doors[i];
+        if (door.secret && !door.locked) won.secrets.push_back(i);
+        if (gate_is_won(door)) won.gates.push_back(i);
+    }
     const auto keep = [&](uint64_t prop) {
         if (prop < level.props.size() && !level.props[prop].standing) won.props.push_back(prop);
     };
@@ -70,9 +74,9 @@ void titan_stays_dead(Game& game, size_t titan) {
 }
 
 // Opens the doors again, and says which halls their wardens held.
-std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
+std::vector<std::string> won_gates_restore(Game& game, const Won& won) {
     std::vector<std::string> halls;
-    for (const size_t number : won.doors) {
+    for (const size_t number : won.gates) {
         if (number >= game.level.doors.size()) continue;
         Door& door = game.level.doors[number];
         door_open_at_once(door);
@@ -216,9 +220,10 @@ void sector_advance(Game& game) {
 void sector_restart(Game& game) {
     const Won won = won_collect(game);
     sector_enter(game, level_build_again(game.level), false);
-    if (won.doors.empty()) return;
+    for (const size_t secret : won.secrets) door_open_at_once(game.level.doors[secret]);
+    if (won.gates.empty()) return;
 
-    halls_stay_empty(game, won_doors_restore(game, won));
+    halls_stay_empty(game, won_gates_restore(game, won));
     marines_start_at_gate(game);
     game_post_hud_message(
         game, EVERYBODY,
@@ -228,5 +233,5 @@ void sector_restart(Game& game) {
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
     closets_disarm(game);
-    if (!something_is_left(game)) game.hud.next_message.reset();  // the sector's task
+    if (!something_is_left(game)) game_take_back_message(game, game.level.brief);
 }
