@@ -392,8 +392,9 @@ void eyes_draw(View& view, const Game& game, const Machine& machine) {
     const Rig* rig = machine_rig(game, machine);
     const auto head = rig ? rig_part(*rig, "head") : std::nullopt;
     if (!head) return;
-    for (const Vec3 point : machine_part_points(*rig, machine, std::span(&*head, 1)))
-        glow(view, point, 0.022f * distance, {1, 0.2f, 0.08f});
+    const Vec3 middle = machine_part_points(*rig, machine, std::span(&*head, 1))[0];
+    const Vec3 before_it = unit_vector(view.camera.eye - middle) * (16 * machine_scale(machine));
+    glow(view, middle + before_it, 0.03f * distance, {1, 0.2f, 0.08f});
 }
 
 // Grows sharper on the machine that the marine's weapon follows.
