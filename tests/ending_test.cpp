@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "enemies/dying.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
 #include "game/ending.h"
@@ -24,6 +25,8 @@ TEST(Ending, MachinesFallSilentWhereTheyStand) {
         EXPECT_FALSE(game.machines[i].alive);
         EXPECT_EQ(game.machines[i].death_time > 100, i < 2) << "only the nearest are seen to fall";
     }
+    machines_dying_step(game);
+    EXPECT_EQ(game.kills, 0) << "a large one dies twice";
 }
 
 TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
@@ -41,12 +44,17 @@ TEST(Ending, WaitsForTheFallOfTheLastTitanWhoeverStandsInThePortal) {
     for (int tick = 0; tick < 90 * 60 && !game.ending && game.level.index == 10; ++tick) {
         titan_take_damage(game, last, true, titans[last].pos, {0, 1, 0}, 1'000'000);
         game_step(game, {}, {});
+        game.players[0].alive = !game.boss_down;  // the marine dies with it, and has won
     }
     EXPECT_TRUE(game.ending);
     EXPECT_EQ(game.level.index, 10u);
     game.players[0].no_harm = false;
+    game.players[0].alive = true;
     player_take_damage(game, 0, 50);
     EXPECT_EQ(game.players[0].health, 100) << "after the victory";
+    game.level.liquid.assign(game.level.liquid.size(), 1);
+    for (int tick = 0; tick < 60; ++tick) player_move(game, game.players[0], 0, 0, false);
+    EXPECT_TRUE(game.players[0].alive) << "not even who falls into the melt";
 }
 
 TEST(Ending, NamesEveryMarineHoweverCloseTheyStand) {

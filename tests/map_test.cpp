@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "game/hides.h"
 #include "game/sectors.h"
 #include "gfx/gfx_goal.h"
 #include "gfx/gfx_route.h"
@@ -31,6 +32,24 @@ TEST(Map, TheWayToTheGoalCanBeWalked) {
         EXPECT_LE(std::abs(radar.route.back().z - end.z), 1) << sector;
     }
     EXPECT_GE(ways, 5);
+}
+
+// What opens the way comes before the boss behind it.
+TEST(Map, TheGoalIsTheNextThingToDo) {
+    Game game = game_new(0);
+    const auto goal = [&] {
+        MapRadarState radar;
+        return map_goal_route(radar, game).value_or(MapGoal{}).text;
+    };
+    sector_enter(game, level_build(10), false);
+    EXPECT_TRUE(goal().starts_with("BEACON (")) << goal();
+    sector_enter(game, level_build(6), false);
+    EXPECT_EQ(goal(), "WARDEN: ARMOURED LOADER");
+    for (Door& door : game.level.doors)
+        if (!door.wardens.empty()) door.locked = false;
+    EXPECT_TRUE(goal().starts_with("FUSE (")) << goal();
+    game.fuses = FUSES_NEEDED;
+    EXPECT_EQ(goal(), "GREAT OVERLORD");
 }
 
 TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {

@@ -41,6 +41,7 @@ Game quiet_game(uint32_t sector, uint32_t cycle = 1) {
         marine.gear.ammo = AMMO_CAP;
     }
     game.machines.clear();
+    for (Door& door : game.level.doors) door.wardens.clear();  // nobody has won a gate
     return game;
 }
 
@@ -236,6 +237,21 @@ TEST(NetPlay, AGuestFallsAndComesBack) {
         EXPECT_EQ(pair.difference, "");
         EXPECT_EQ(pair.guest.predict.snaps, 2u);
         EXPECT_LT(pair.guest.predict.largest_correction, 40) << "the first steps after the help";
+    }
+}
+
+TEST(NetPlay, AGuestStartsAgainWithItsEyesOnTheWayOn) {
+    for (const bool is_gate_won : {false, true}) {
+        Game game = quiet_game(2);
+        sector_enter(game, level_build(2), false);
+        NetPair pair = net_pair_new(std::move(game), DELAYS[1]);
+        play(pair, 60, [](uint32_t) { return LocalInput{.yaw_change = 0.05f}; });
+        for (Door& door : pair.host.level.doors) door.locked &= !is_gate_won;
+        sector_restart(pair.host);
+        const float yaw = guest_marine(pair.host).yaw;
+        play(pair, 60, [](uint32_t) { return LocalInput{}; });
+        EXPECT_EQ(guest_marine(pair.guest).yaw, yaw);
+        EXPECT_EQ(guest_marine(pair.host).yaw, yaw);
     }
 }
 

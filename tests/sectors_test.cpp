@@ -158,8 +158,11 @@ TEST(Sectors, WonHallsStayWonInARestart) {
     const size_t number = size_t(door - game.level.doors.begin());
     const size_t machines = game.machines.size();
     door->locked = false;
+    const auto secret = [&] { return std::ranges::find(game.level.doors, true, &Door::secret); };
+    secret()->locked = false;
     sector_restart(game);
     EXPECT_FALSE(game.level.doors[number].locked);
+    EXPECT_FALSE(secret()->locked) << "found once";
     EXPECT_LT(game.machines.size(), machines);
     EXPECT_EQ(game.machines_spawned, int(game.machines.size()));
     const Player& marine = game.players[0];
@@ -188,6 +191,10 @@ TEST(Sectors, AWonHallOfTheCitadelStaysSilentInARestart) {
     sector_restart(game);
     EXPECT_EQ(game.fuses, 3);
     EXPECT_EQ(std::ranges::count(game.level.sections, SectionState::cleared, &Section::state), 1);
+    game_step(game, {}, {});
+    EXPECT_TRUE(std::ranges::none_of(game.level.doors, [](const Door& door) {
+        return door.closet && !door.locked;
+    })) << "the ambushes at the fuses have sprung already";
 }
 
 TEST(Sectors, AcidThatHidTheGateStaysDrainedInARestart) {

@@ -6,7 +6,9 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/damage.h"
 #include "enemies/titan_fight.h"
+#include "game/acting.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
 #include "small_game.h"
@@ -211,6 +213,26 @@ TEST(Titans, WakeWalkBurnAndFall) {
         EXPECT_TRUE(game.boss_down) << sector;
         fight_on(game, 8);
         EXPECT_TRUE(titan.fallen) << sector;
+    }
+}
+
+TEST(Titans, AreCalledImmuneOnlyByShotsWithoutAnyHarm) {
+    struct Case {
+        const char* shot;
+        std::vector<bool> pellets;  // that strike the core
+        bool immune;
+    };
+    const Case cases[] = {
+        {"all on armour",  {false, false}, true },
+        {"the last hurts", {false, true},  false},
+        {"the first does", {true, false},  false},
+    };
+    for (const auto& [shot, pellets, immune] : cases) {
+        Game game = titan_posed(TitanKind::arch, TitanPhase::walk, 2);
+        game.clock = 1;
+        const Acting marine(game, {.marine = 0, .weapon = SHOTGUN, .input_seq = 7});
+        for (const bool core : pellets) titan_take_damage(game, 0, core, {}, {0, 1, 0}, 4);
+        EXPECT_EQ(std::ranges::any_of(game.events, is_loud_ping), immune) << shot;
     }
 }
 

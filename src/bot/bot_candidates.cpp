@@ -158,9 +158,7 @@ bool is_worth_a_shot(const Level& level, size_t prop) {
     if (!level.props[prop].standing) return false;
     if (std::ranges::count(level.bridge_switches, prop, &PropLink::prop) > 0) return true;
     return std::ranges::any_of(level.breakers, [&](const PropLink& relay) {
-        return relay.prop == prop && std::ranges::any_of(level.doors, [&](const Door& door) {
-                   return door.locked && door.gate == relay.number;
-               });
+        return relay.prop == prop && relay_holds_gate(level, relay);
     });
 }
 

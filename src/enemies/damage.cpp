@@ -28,6 +28,9 @@
 
 namespace {
 
+constexpr float PING_PAUSE = 0.35f;
+constexpr float QUIET_PING = 0.5f;
+
 struct AnchoredHint {
     LoadKind kind;
     std::string_view way_out;
@@ -38,6 +41,13 @@ constexpr auto ANCHORED_HINTS = std::to_array<AnchoredHint>({
     {LoadKind::chained, "BREAK THE CHAIN'S FLOOR ANCHOR"              },
 });
 static_assert(table_is_complete(ANCHORED_HINTS, &AnchoredHint::kind, ENUM_SIZE<LoadKind>));
+
+// When the marine who acts was last told that a hit did nothing.
+float& last_ping(HarmSource& harm) {
+    const auto ping = std::ranges::find(harm.immune_pings, harm.actor, &ImmunePing::id);
+    if (ping != harm.immune_pings.end()) return ping->time;
+    return harm.immune_pings.emplace_back(ImmunePing{.id = harm.actor, .time = -PING_PAUSE}).time;
+}
 
 void immune_hint(Game& game, std::string_view text) {
     constexpr float PAUSE = 14;
@@ -133,15 +143,21 @@ Vec3 wreck_impulse(const Machine& machine, Vec2 push, bool aimed) {
 }
 
 bool immune_ping(Game& game, Vec3 point, Vec3 direction) {
-    constexpr float PAUSE = 0.35f;
-    auto& pings = game.harm.immune_pings;
-    auto ping = std::ranges::find(pings, game.harm.actor, &ImmunePing::id);
-    const bool soon =
-        ping != pings.end() && ping->time <= game.clock && game.clock - ping->time < PAUSE;
-    if (ping == pings.end()) ping = pings.insert(ping, {.id = game.harm.actor});
-    if (!soon) ping->time = game.clock;
-    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, soon ? 0.5f : 1, 0.8f);
+    float& last = last_ping(game.harm);
+    const bool soon = last <= game.clock && game.clock - last < PING_PAUSE;
+    if (!soon) last = game.clock;
+    game_push_sound_event_at(game, EventKind::blocked_hit, point, direction, soon ? QUIET_PING : 1,
+                             0.8f);
     return !soon;
+}
+
+void immune_pings_hush(Game& game) {
+    const HarmSource& harm = game.harm;
+    last_ping(game.harm) = game.clock;  // for those that follow
+    for (GameEvent& event : game.events)
+        if (is_loud_ping(event) && event.age == 0 && event.source == harm.actor &&
+            event.input_seq == harm.actor_input_seq)
+            event.gain = QUIET_PING;
 }
 
 void machine_take_damage(Game& game, size_t index, const Hit& hit) {
@@ -162,6 +178,7 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
                                              ANCHORED_HINTS[size_t(load->kind)].way_out));
     }
 
+    if (armoured) immune_pings_hush(game);
     const Vec3 impulse = wreck_impulse(machine, hit.push, hit.point.has_value());
     machine_knock_back(machine, hit.push);
     machine_alert_toward(machine, hit.source);

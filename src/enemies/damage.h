@@ -21,3 +21,9 @@ Vec3 wreck_impulse(const Machine& machine, Vec2 push, bool aimed);
 // A hit that does nothing: sparks, and after a while a word why. Whether it was loud: of those that
 // follow soon, only the first is.
 bool immune_ping(Game& game, Vec3 point, Vec3 direction);
+constexpr bool is_loud_ping(const GameEvent& event) {
+    return event.kind == EventKind::blocked_hit && event.gain > 0.9f;
+}
+
+// The shot that strikes now hurts, though other pellets of it may not: none of its pings is loud.
+void immune_pings_hush(Game& game);

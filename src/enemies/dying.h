@@ -32,7 +32,7 @@ constexpr auto MACHINE_REMAINS = [] {
         {warlock,          0x4C4458, 20,  6.8f, 4, 0,   0,     {cells, health}},
         {boss_overlord,    0x6E4030, 76,  9,    5, 330, 0.75f, {rockets, rockets, cells, health, armour}},
         {boss_broodmother, 0x5E5048, 84,  9.5f, 5, 330, 0.75f, {cells, shells, nails, health, armour}},
-        {boss_voidtyrant,  0x46425A, 96,  10,   5, 330, 0.75f, {cells, slugs, rockets, health, armour}}, // void tyrant
+        {boss_voidtyrant,  0x46425A, 96,  10,   5, 330, 0.75f, {cells, slugs, rockets, health, armour}},
         {loader,           0x6A5A40, 22,  7,    3, 0,   0,     {nails, armour}},
         {gardener,         0x4C5A44, 44,  7,    3, 240, 0.6f,  {rockets, cells, health}},
         {driller,          0x5E5048, 20,  6.5f, 3, 0,   0,     {nails, health}},

@@ -199,6 +199,7 @@ void chain_body_hit_effects(Game& game, size_t index, int damage, Vec3 point, Ve
     particles_burst(game, point, sparks, 0xFFD070, 300, 1.6f);
     particles_burst(game, point, sparks / 2, 0xFF5020, 220, 2.2f);
     game_push_sound_event(game, point, direction, EventKind::spark_burst);
+    immune_pings_hush(game);
 }
 
 void serpent_vent_destroyed(Game& game, size_t index, size_t vent) {

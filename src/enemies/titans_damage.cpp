@@ -110,6 +110,7 @@ void titan_take_damage(Game& game, size_t index, bool core, Vec3 point, Vec3 dir
         return;
     }
     core_sparks(game, point, direction, damage);
+    immune_pings_hush(game);
     if (game.is_predicted || damage < 1 || titan.phase == TitanPhase::split) return;
 
     const int before = titan.health;

@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "game/combat.h"
+#include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/scores.h"
 
@@ -17,9 +18,8 @@ ScreenFlash pain_flash(int amount) {
     return {std::min(0.36f + 0.014f * float(amount), 0.62f), 0.78f, 0.04f, 0.02f, 7};
 }
 
-// Once the last boss has fallen nothing takes the victory away.
 bool can_be_hurt(const Game& game, const Player& marine) {
-    return marine.alive && marine.state == IN_PLAY && !marine.no_harm && !game.ending;
+    return marine.alive && marine.state == IN_PLAY && !marine.no_harm && !cycle_is_won(game);
 }
 
 void bleed_faster(Player& marine, int amount) {

@@ -105,7 +105,7 @@ void downed_marine_step(Game& game, size_t index) {
     downed_announce(game, index);
     if (has_help(game, marine)) {
         marine.revive += REVIVE_STEP;
-    } else {
+    } else if (!game.ending) {  // after the victory nobody dies
         marine.revive = std::max(marine.revive - REVIVE_STEP / 2, 0.0f);
         marine.bleed_out -= TICK;
     }

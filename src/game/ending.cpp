@@ -210,6 +210,10 @@ bool boss_ends_cycle(const Game& game) {
     return game.level.index == LAST_SECTOR && !game.ending;
 }
 
+bool cycle_is_won(const Game& game) {
+    return game.boss_down && game.level.index == LAST_SECTOR;
+}
+
 void boss_beaten(Game& game, std::string_view name) {
     game.boss_down = true;
     const std::string_view news =
@@ -251,7 +255,8 @@ void ending_silence_machines(Game& game, Vec3 point) {
         if (is_seen) machine_collapse(game, machine);
         machine.health = 0;
         machine.alive = false;
-        machine.death_time = is_seen ? dying_time(machine.kind) + 0.01f : LONG_DEAD;
+        // It lies there already: no slow death follows.
+        machine.death_time = is_seen ? dying_time(machine.kind) + 2 * TICK : LONG_DEAD;
     }
     std::erase_if(game.projectiles, [](const Projectile& shot) { return !shot.from_marine; });
     std::erase_if(game.beams, &Beam::hostile);

@@ -8,6 +8,9 @@
 void boss_beaten(Game& game, std::string_view name);
 bool boss_ends_cycle(const Game& game);
 
+// From the death of the last boss on nothing takes the victory away, though it still has to fall.
+bool cycle_is_won(const Game& game);
+
 // The last boss has fallen there: machines drop where they stand, and the ending begins.
 void ending_silence_machines(Game& game, Vec3 point);
 

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "enemies/dying.h"
-#include "enemies/titan_fight.h"
+#include "game/ending.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
@@ -64,21 +64,14 @@ void sector_is_won(Game& game) {
     ready_up_begin(game);
 }
 
-// The last titan of a cycle leads into the ending once it has fallen, and not into the portal.
-bool portal_leads_on(const Game& game) {
-    return game.boss_down && game.level.exit &&
-           std::ranges::none_of(game.titan.list, [&](const Titan& titan) {
-               return titan_ends_campaign(game, titan);
-           });
-}
-
 void sector_end_check(Game& game) {
-    if (game.end_state != EndState::running || game.ending) return;
+    // The last boss leads into the ending once it has fallen, and not into the portal.
+    if (game.end_state != EndState::running || cycle_is_won(game)) return;
     const bool somebody_stands = std::ranges::any_of(game.players, [](const Player& marine) {
         return marine.alive && !marine_is_downed(marine);
     });
     if (!somebody_stands && game.all_down_grace <= 0) return sector_is_lost(game);
-    if (!portal_leads_on(game)) return;
+    if (!game.boss_down || !game.level.exit) return;
     const Vec3 exit = *game.level.exit;
     if (std::ranges::any_of(game.players,
                             [&](const Player& marine) { return marine_is_at_exit(marine, exit); }))

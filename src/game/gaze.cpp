@@ -245,9 +245,9 @@ std::optional<RespawnPoint> door_front_spot(const Game& game, size_t index) {
         door.wardens.empty() ? std::nullopt : warden_spot(game.level, door.wardens.front());
     if (!guard) return {};
     const Vec2 centre = door_centre(door);
-    const float yaw = heading_of(*guard - centre);
-    const Vec2 spot = centre + heading_direction(yaw) * DISTANCE;
+    const float side = heading_of(*guard - centre);
+    const Vec2 spot = centre + heading_direction(side) * DISTANCE;
     const float floor = level_floor_at(game.level, spot);
     if (!world_circle_fits(game.level, spot, MARINE_RADIUS, floor, false)) return {};
-    return RespawnPoint{spot.x, spot.z, yaw};
+    return RespawnPoint{spot, angle_wrap(side + PI)};
 }

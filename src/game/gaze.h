@@ -30,5 +30,5 @@ bool eye_sees_point(const Game& game, size_t eye, Vec3 point);
 void eye_beam_step(Game& game, size_t eye, float charge);
 void eye_take_hit(Game& game, size_t eye, int damage, Vec3 point);
 
-// A free place before a door, looking away from it.
+// A free place before a gate, on the side of its warden, looking through it.
 std::optional<RespawnPoint> door_front_spot(const Game& game, size_t door);

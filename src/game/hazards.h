@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -67,7 +68,14 @@ constexpr float support_radius(const DropLoad& load) {
 }
 void drop_load_support_hit(Game& game, uint64_t support, Vec3 point);
 
-// Generators that have fallen leave their part of the sector dark.
+// What opens a gate when it is shot, as the sector calls it: "RELAY" or "BEACON LOCK".
+std::string relay_name(const Level& level);
+
+// Whether it is a gate whose relays are all down.
+bool gate_is_free(const Level& level, const Door& door);
+
+// Generators that have fallen leave their part of the sector dark. Those that lie there before its
+// first tick, after a restart or for who joins late, have done so for long.
 void reactors_step(Game& game);
 bool power_cut_reaches(const PowerCut& cut, Vec2 place);
 

@@ -134,11 +134,10 @@ void gate_open_tell(Game& game, const Door& gate, size_t relays) {
 void gates_check(Game& game) {
     std::array<bool, 256> told{};
     for (Door& door : game.level.doors) {
-        if (!door.gate || !door.locked) continue;
-        const RelayGroup group = relay_group(game.level, door.gate);
-        if (group.all == 0 || group.down < group.all) continue;
+        if (!door.locked || !gate_is_free(game.level, door)) continue;
         door.locked = false;
-        if (!std::exchange(told[door.gate], true)) gate_open_tell(game, door, group.all);
+        if (!std::exchange(told[door.gate], true))
+            gate_open_tell(game, door, relay_group(game.level, door.gate).all);
     }
 }
 
@@ -159,6 +158,15 @@ PowerCut power_cut_at(const Level& level, size_t index) {
 }
 
 }  // namespace
+
+std::string relay_name(const Level& level) {
+    return has_relays(level) ? level.relay_word : level.relay_word + " LOCK";
+}
+
+bool gate_is_free(const Level& level, const Door& door) {
+    const RelayGroup group = relay_group(level, door.gate);
+    return door.gate && group.all > 0 && group.down == group.all;
+}
 
 Vec3 prop_middle(const Level& level, const Prop& prop) {
     return at_height(prop.pos, level_floor_at(level, prop.pos) + 0.6f * prop.height);
@@ -219,13 +227,17 @@ bool power_cut_reaches(const PowerCut& cut, Vec2 place) {
 }
 
 void reactors_step(Game& game) {
+    constexpr float LONG_DARK = 10;
     for (PowerCut& cut : game.power_cuts) cut.age += TICK;
+    const bool falls_now = game.clock > 0;
     const std::vector<Prop>& props = game.level.props;
     for (size_t i = 0; i < props.size(); ++i) {
         if (props[i].kind != PropKind::reactor || props[i].standing) continue;
         if (std::ranges::find(game.power_cuts, i, &PowerCut::prop) != game.power_cuts.end())
             continue;
         game.power_cuts.push_back(power_cut_at(game.level, i));
-        if (game.level.pylons.empty()) game_set_hud_text(game, "GENERATOR DOWN - LIGHTS OUT", 2.5f);
+        if (!falls_now) game.power_cuts.back().age = LONG_DARK;
+        if (falls_now && game.level.pylons.empty())
+            game_set_hud_text(game, "GENERATOR DOWN - LIGHTS OUT", 2.5f);
     }
 }

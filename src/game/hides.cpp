@@ -146,3 +146,8 @@ void closets_step(Game& game) {
         closet_open(game, closet.number);
     }
 }
+
+void closets_disarm(Game& game) {
+    for (Closet& closet : game.level.closets)
+        closet.fired |= closet.kind != ClosetKind::step && closet_fires(game, closet);
+}

@@ -16,6 +16,9 @@ void doors_step(Game& game);
 // Whoever takes the bait opens the closets, and wakes what waits there.
 void closets_step(Game& game);
 
+// Where a sector goes on, nobody lies in wait once more for what has been taken or broken already.
+void closets_disarm(Game& game);
+
 // One that moves goes on for a tick.
 void lift_travel(MovingFloor& lift);
 

@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "game/game_messages.h"
+#include "game/hazards.h"
 #include "game/hides.h"
 #include "levels/world.h"
 
@@ -97,11 +98,13 @@ std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
         if (!is_blast_door(door) || !is_at_door(door, marine)) continue;
         if (game.fuses >= FUSES_NEEDED) return "";
         const uint32_t missing = FUSES_NEEDED - game.fuses;
-        return fmt::format("DOOR SEALED - FIND {} MORE FUSE{}", missing, missing > 1 ? "S" : "");
+        return fmt::format("DOOR SEALED - FIND {} MORE {}{}", missing, game.level.fuse_word,
+                           missing > 1 ? "S" : "");
     }
     for (const Door& door : doors) {
         if (door.gate && door.locked && is_at_door(door, marine))
-            return "GATE SEALED - SHOOT ITS RELAY - THE AMBER LIGHT";
+            return fmt::format("GATE SEALED - SHOOT ITS {} - THE AMBER LIGHT",
+                               relay_name(game.level));
     }
     return {};
 }

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "base/lists.h"
+#include "enemies/damage.h"
 #include "enemies/enemies.h"
 #include "enemies/titan_fight.h"
 #include "game/game_messages.h"
@@ -155,7 +156,7 @@ FoundHint gate_hint(const Game& game, const Player& marine) {
             return link.number == door.gate && level.props[link.prop].standing;
         });
         if (relay == level.breakers.end()) return Hint{uint32_t(i), "GATE SEALED"};
-        return Hint{uint32_t(i), fmt::format("GATE SEALED - SHOOT ITS RELAY: {}",
+        return Hint{uint32_t(i), fmt::format("GATE SEALED - SHOOT ITS {}: {}", relay_name(level),
                                              sector_name_at(game, level.props[relay->prop].pos))};
     }
     return {};
@@ -229,9 +230,7 @@ const Titan* titan_near(const Game& game, Vec2 at) {
 
 void titan_hints_step(Game& game) {
     for (const GameEvent& event : game.events) {
-        if (event.kind != EventKind::blocked_hit || event.source != game.local_id ||
-            event.age >= 0.1f)
-            continue;
+        if (!is_loud_ping(event) || event.source != game.local_id || event.age >= 0.1f) continue;
         const Titan* const titan = titan_near(game, ground(event.pos));
         if (!titan) continue;  // a machine was hit that nothing can hurt now
         const size_t splits =

@@ -216,14 +216,15 @@ bool sinks_in(Liquid liquid, float eye) {
     return false;
 }
 
-void meet_liquids(const Level& level, Player& marine) {
+void meet_liquids(const Game& game, Player& marine) {
+    const Level& level = game.level;
     const Liquid liquid = world_liquid_at(level, ground(marine.pos));
     if (liquid.kind == LiquidKind::none && marine.on_ground) {
         marine.safe.x = marine.pos.x;
         marine.safe.z = marine.pos.z;
     }
     if (!sinks_in(liquid, marine.pos.y)) return;
-    if (!marine.no_harm) {
+    if (!marine.no_harm && !game.ending) {
         marine.health = 0;
         marine.alive = false;
         return;
@@ -276,5 +277,5 @@ void player_move(Game& game, Player& marine, float forward, float strafe, bool j
     leave_walls(level, marine);
     walk(level, marine);
     marine_footsteps(marine);
-    meet_liquids(level, marine);
+    meet_liquids(game, marine);
 }

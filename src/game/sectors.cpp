@@ -7,11 +7,13 @@
 
 #include "base/fatal.h"
 #include "base/lists.h"
-#include "base/numbers.h"
 #include "base/random.h"
 #include "game/drains.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
+#include "game/hazards.h"
+#include "game/hides.h"
+#include "game/wardens.h"
 #include "levelgen/levelgen.h"
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
@@ -26,14 +28,10 @@ uint64_t sector_seed(uint32_t index) {
     return splitmix_once((index * 0xD6E8FEB86659FD93) ^ 0x5EC70125D00D);
 }
 
-// A door whose wardens have been beaten.
-bool is_won(const Door& door) {
-    return !door.wardens.empty() && !door.locked;
-}
-
 // What marines have won for good in a sector that starts again.
 struct Won {
-    std::vector<size_t> doors{};
+    std::vector<size_t> secrets{};  // doors, like the next ones
+    std::vector<size_t> gates{};
     std::vector<size_t> props{};  // relays and pylons that are gone
     std::vector<Vec2> fuses{};
     std::vector<size_t> dry_pools{};
@@ -42,8 +40,11 @@ struct Won {
 Won won_collect(const Game& game) {
     Won won;
     const Level& level = game.level;
-    for (size_t i = 0; i < level.doors.size(); ++i)
-        if (is_won(level.doors[i])) won.doors.push_back(i);
+    for (size_t i = 0; i < level.doors.size(); ++i) {
+        const Door& door = level.doors[i];
+        if (door.secret && !door.locked) won.secrets.push_back(i);
+        if (gate_is_won(door)) won.gates.push_back(i);
+    }
     const auto keep = [&](uint64_t prop) {
         if (prop < level.props.size() && !level.props[prop].standing) won.props.push_back(prop);
     };
@@ -73,9 +74,9 @@ void titan_stays_dead(Game& game, size_t titan) {
 }
 
 // Opens the doors again, and says which halls their wardens held.
-std::vector<std::string> won_doors_restore(Game& game, const Won& won) {
+std::vector<std::string> won_gates_restore(Game& game, const Won& won) {
     std::vector<std::string> halls;
-    for (const size_t number : won.doors) {
+    for (const size_t number : won.gates) {
         if (number >= game.level.doors.size()) continue;
         Door& door = game.level.doors[number];
         door_open_at_once(door);
@@ -97,36 +98,26 @@ void halls_stay_empty(Game& game, const std::vector<std::string>& halls) {
         if (list_has(halls, section_name(game, section))) section.state = SectionState::cleared;
 }
 
-// Marines start in front of the door that they won last, with what they have.
-void marines_start_at_door(Game& game, size_t door) {
-    game.crew.respawn_point = door_front_spot(game, door);
+void marines_start_at_gate(Game& game) {
+    game.crew.respawn_point = won_gate_spot(game);
     for (Player& marine : game.players) {
         const Player fresh = player_reset_spawn(game, marine.id);
         marine.pos = fresh.pos;
-        // Through the open door, toward what comes next.
-        marine.yaw = angle_wrap(fresh.yaw + PI);
+        marine.yaw = fresh.yaw;
     }
 }
 
-bool gate_has_power(const Level& level, uint8_t gate) {
-    bool has_breaker = false;
-    for (const PropLink& breaker : level.breakers) {
-        if (breaker.number != gate) continue;
-        has_breaker = true;
-        if (breaker.prop < level.props.size() && level.props[breaker.prop].standing) return false;
-    }
-    return has_breaker;
-}
-
-void won_props_restore(Level& level, const Won& won) {
+void won_props_restore(Game& game, const Won& won) {
     if (won.props.empty()) return;
+    Level& level = game.level;
     for (const size_t prop : won.props) {
         if (prop >= level.props.size()) continue;
         level.props[prop].standing = false;
         level.props[prop].radius = 0;
     }
     for (Door& door : level.doors)
-        if (door.gate && gate_has_power(level, door.gate)) door_open_at_once(door);
+        if (gate_is_free(level, door)) door_open_at_once(door);
+    reactors_step(game);
 }
 
 // Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back.
@@ -146,21 +137,14 @@ void won_fuses_restore(Game& game, const Won& won) {
         pickup.taken = true;
         ++game.fuses;
     }
-    // Whoever lay in wait for these fuses has had its ambush.
-    for (Closet& closet : game.level.closets)
-        if (closet.kind == ClosetKind::fuses && closet.count <= game.fuses) closet.fired = true;
 }
 
-// Whoever lay in wait for the falling acid has had its ambush.
 void won_pools_restore(Game& game, const Won& won) {
     for (const size_t number : won.dry_pools) {
         if (number >= game.level.pools.size()) continue;
         Pool& pool = game.level.pools[number];
         pool.valve_open = pool.drained = 1;
         pool_mark_flooded_cells(game, number);
-        for (Closet& closet : game.level.closets)
-            if (closet.kind == ClosetKind::drain && closet.drain == pool.number)
-                closet.fired = true;
     }
 }
 
@@ -236,17 +220,18 @@ void sector_advance(Game& game) {
 void sector_restart(Game& game) {
     const Won won = won_collect(game);
     sector_enter(game, level_build_again(game.level), false);
-    if (won.doors.empty()) return;
+    for (const size_t secret : won.secrets) door_open_at_once(game.level.doors[secret]);
+    if (won.gates.empty()) return;
 
-    halls_stay_empty(game, won_doors_restore(game, won));
-    marines_start_at_door(game, won.doors.back());
+    halls_stay_empty(game, won_gates_restore(game, won));
+    marines_start_at_gate(game);
     game_post_hud_message(
         game, EVERYBODY,
-        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)),
-        4);
-    won_props_restore(game.level, won);
+        fmt::format("{} - THE HALLS BEHIND YOU STAY WON", sector_display_name(game.level)), 4);
+    won_props_restore(game, won);
     won_pylons_wake(game);
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
+    closets_disarm(game);
     if (!something_is_left(game)) game.hud.next_message.reset();  // the sector's task
 }

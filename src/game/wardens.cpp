@@ -74,6 +74,17 @@ void seals_step(Game& game) {
             door.locked = door.seal <= sections.size() && is_sealed(game, sections[door.seal - 1]);
 }
 
+bool gate_is_won(const Door& gate) {
+    return !gate.wardens.empty() && !gate.locked;
+}
+
+std::optional<RespawnPoint> won_gate_spot(const Game& game) {
+    const std::vector<Door>& doors = game.level.doors;
+    for (size_t i = doors.size(); i-- > 0;)
+        if (gate_is_won(doors[i])) return door_front_spot(game, i);
+    return {};
+}
+
 bool machine_shuts_in(const Game& game, const Machine& machine, const Player& marine) {
     return std::ranges::any_of(game.level.sections, [&](const Section& section) {
         return section.state == SectionState::active && fights_in(section, machine) &&

@@ -9,6 +9,12 @@
 void wardens_step(Game& game);
 void seals_step(Game& game);
 
+// All its wardens have been beaten.
+bool gate_is_won(const Door& gate);
+
+// Before the last gate of the sector that is won, looking through it. There marines start again.
+std::optional<RespawnPoint> won_gate_spot(const Game& game);
+
 // Whether the machine holds the seals of the hall in which the marine stands.
 bool machine_shuts_in(const Game& game, const Machine& machine, const Player& marine);
 

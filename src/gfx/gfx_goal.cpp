@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <string_view>
+#include <vector>
 
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
@@ -26,20 +29,31 @@ bool is_first_sector(const Game& game) {
     return game.level.index == 0 && !game.level.seed;
 }
 
-std::optional<MapGoal> nearest_fuse(const Game& game, const Player& marine) {
-    const Pickup* nearest = nullptr;
-    float best = 0;
-    for (const Pickup& pickup : game.pickups) {
-        if (pickup.kind != PickupKind::fuse || pickup.taken) continue;
-        const Vec2 way = pickup.pos - ground(marine.pos);
-        const float distance = way.x * way.x + way.z * way.z;
-        if (nearest && distance >= best) continue;
-        nearest = &pickup;
-        best = distance;
-    }
-    if (!nearest) return {};
-    return goal_at(fmt::format("FUSE ({})", sector_name_at(game, nearest->pos)), nearest->pos,
+// What a sector hides, by its name there: "FUSE (ENGINE HALL)".
+std::optional<MapGoal> nearest_of(const Game& game, const Player& marine, std::string_view word,
+                                  std::span<const Vec2> places) {
+    if (places.empty()) return {};
+    const Vec2 nearest = *std::ranges::min_element(
+        places, {}, [&](Vec2 place) { return length(place - ground(marine.pos)); });
+    return goal_at(fmt::format("{} ({})", word, sector_name_at(game, nearest)), nearest,
                    MapGoalKind::fuse);
+}
+
+std::optional<MapGoal> missing_fuse(const Game& game, const Player& marine) {
+    const Level& level = game.level;
+    if (game.fuses >= FUSES_NEEDED || std::ranges::none_of(level.doors, is_blast_door)) return {};
+    std::vector<Vec2> fuses;
+    for (const Pickup& pickup : game.pickups)
+        if (pickup.kind == PickupKind::fuse && !pickup.taken) fuses.push_back(pickup.pos);
+    return nearest_of(game, marine, level.fuse_word, fuses);
+}
+
+std::optional<MapGoal> standing_relay(const Game& game, const Player& marine) {
+    const Level& level = game.level;
+    std::vector<Vec2> relays;
+    for (const PropLink& relay : level.breakers)
+        if (relay_holds_gate(level, relay)) relays.push_back(level.props[relay.prop].pos);
+    return nearest_of(game, marine, level.relay_word, relays);
 }
 
 std::optional<MapGoal> blast_door(const Level& level) {
@@ -91,11 +105,13 @@ std::optional<MapGoal> goal_of(const Game& game, const Player& marine) {
         return goal_at("EXIT PORTAL", ground(*game.level.exit), MapGoalKind::exit);
     }
     if (is_first_sector(game)) {
-        if (game.fuses < FUSES_NEEDED) return nearest_fuse(game, marine);
+        if (auto goal = missing_fuse(game, marine)) return goal;
         if (auto goal = blast_door(game.level)) return goal;
     }
     if (auto goal = valve(game)) return goal;  // a warden may wait below the acid
+    if (auto goal = standing_relay(game, marine)) return goal;
     if (auto goal = warden(game)) return goal;
+    if (auto goal = missing_fuse(game, marine)) return goal;
     if (auto goal = energy_pylon(game.level)) return goal;
     return boss(game);
 }

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/numbers.h"
+#include "enemies/damage.h"
 #include "game/game_messages.h"
 #include "gfx/gfx.h"
 #include "hud/hud.h"
@@ -202,7 +203,7 @@ std::vector<HintMarker> hud_collect_immune_tags(const Canvas& canvas, const View
                                                 const Game& game) {
     std::vector<HintMarker> tags;
     for (const GameEvent& event : game.events) {
-        if (event.kind != EventKind::blocked_hit || event.gain <= 0.9f) continue;
+        if (!is_loud_ping(event)) continue;
         const auto at =
             canvas_point(canvas, view.camera, event.pos + Vec3{0, 6 + 26 * event.age, 0});
         const float fade = std::min(event.age / std::max(event.life, 0.001f), 1.0f);

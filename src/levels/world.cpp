@@ -486,6 +486,13 @@ bool is_blast_door(const Door& door) {
            !door.closet;
 }
 
+bool relay_holds_gate(const Level& level, const PropLink& relay) {
+    return relay.prop < level.props.size() && level.props[relay.prop].standing &&
+           std::ranges::any_of(level.doors, [&](const Door& door) {
+               return door.locked && door.gate == relay.number;
+           });
+}
+
 GridWalk grid_walk_new(Vec2 from, Vec2 direction) {
     const Cell cell = world_cell_at(from);
     const auto spacing = [](float slope) { return CELL_SIZE / std::max(std::abs(slope), 1e-6f); };

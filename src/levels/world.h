@@ -72,6 +72,9 @@ Vec2 door_centre(const Door& door);
 // Opens when the third fuse is in: locked, and held by nothing else.
 bool is_blast_door(const Door& door);
 
+// Whether a shut gate still waits for the relay to be shot.
+bool relay_holds_gate(const Level& level, const PropLink& relay);
+
 // --- Rays over the grid
 
 // A ray over the ground on its way from cell to cell. Distances are those along the ray, for a

@@ -248,11 +248,13 @@ public:
         socket.set_option(
             beast::websocket::stream_base::timeout::suggested(beast::role_type::server));
         socket.async_accept(request, [self = this->shared_from_this()](error_code error) {
-            if (!error) self->read();
+            if (error) return;
+            self->is_open = true;
+            self->read();
         });
     }
     void send(std::string message) override {
-        if (leaving.size() == MOST_WAITING) return;
+        if (!is_open || leaving.size() == MOST_WAITING) return;
         leaving.push_back(std::move(message));
         if (leaving.size() == 1) write();
     }
@@ -284,6 +286,7 @@ private:
     std::shared_ptr<Server> server;
     std::string jid;
     size_t own;
+    bool is_open = false;
     beast::flat_buffer buffer{};
     std::deque<std::string> leaving{};
 };

@@ -129,6 +129,7 @@ void predict_apply_snapshot(Game& game, const Snapshot& snap, float seconds) {
     snapshot_apply_pickups(game, snap);
     snapshot_apply_titans(game, snap);
     snapshot_apply_machines(game, snap, seconds);
+    if (is_new_sector) own_view_start(game);
     marines_apply(game, snap, is_foreseen);
     shots_apply(game, snap, predict.own_position);
     beams_apply(game, snap, predict.own_position);

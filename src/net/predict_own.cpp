@@ -11,6 +11,7 @@
 #include "game/game_messages.h"
 #include "game/snapshot_fields.h"
 #include "game/vaults.h"
+#include "game/wardens.h"
 #include "net/predict_effects.h"
 #include "net/predict_log.h"
 #include "net/predict_works.h"
@@ -260,6 +261,7 @@ void own_marine_apply(Game& game, Player& marine, const SnapMarine& told, bool i
     const WeaponSet owned = marine.gear.owned;
     predict.since_snapshot = 0;
     vitals_take(game, marine, told);
+    if (!was_alive && marine.alive) own_view_start(game);
     const bool ran = std::exchange(predict.own_position, own_marine_runs(game));
     predict.reconciled += predict.own_position;
     if (!predict.own_position) {
@@ -298,6 +300,18 @@ bool own_marine_runs(const Game& game) {
     return game.is_predicted && predict.enabled && is_joined && game.ready_up.state != 1 &&
            game.end_state == EndState::running && !is_shown && marine && marine->alive &&
            marine->id == game.local_id;
+}
+
+void own_view_start(Game& game) {
+    Player* const marine = local_marine(game);
+    if (!marine) return;
+    const auto gate = won_gate_spot(game);
+    marine->yaw = gate ? gate->yaw : game.level.start_yaw;
+    marine->pitch = 0;
+    for (ForeseenTick& tick : game.predict.inputs) {
+        tick.input.yaw = marine->yaw;
+        tick.input.pitch = marine->pitch;
+    }
 }
 
 // In the order of the host's tick.

@@ -16,5 +16,9 @@ void own_marine_step(Game& game, const PlayerInput& input);
 // The host has played that input. Whether it is known what was foreseen for it.
 bool foreseen_confirm(PredictState& predict, uint32_t sequence);
 
+// The own marine has been put to a start: it looks from there, whatever it saw before. The host
+// cannot tell, since it learns from here where the marine looks.
+void own_view_start(Game& game);
+
 // All marines.
 void marines_apply(Game& game, const Snapshot& snap, bool is_foreseen);

@@ -24,6 +24,7 @@ void props_apply(Game& game, std::span<const uint8_t> standing, bool is_new_sect
         prop.radius = 0;
         if (!is_new_sector) prop_break_debris(game, i);
     }
+    if (is_new_sector) reactors_step(game);
 }
 
 // Calls with each thing and what is told of it.

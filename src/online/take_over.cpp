@@ -5,8 +5,9 @@
 
 #include "enemies/enemies.h"
 #include "game/game_messages.h"
-#include "game/gaze.h"
+#include "game/hides.h"
 #include "game/sectors.h"
+#include "game/wardens.h"
 #include "levels/world.h"
 #include "net/pipe_link.h"
 #include "net/predict.h"
@@ -48,13 +49,12 @@ void hall_find_machines(const Game& game, Section& section) {
 
 // Which ambushes have sprung, and where marines start by now, is not told; the doors show it.
 void doors_recall(Game& game) {
-    for (size_t i = 0; i < game.level.doors.size(); ++i) {
-        const Door& door = game.level.doors[i];
-        if (!door.wardens.empty() && !door.locked)
-            game.crew.respawn_point = door_front_spot(game, i);
+    game.crew.respawn_point = won_gate_spot(game);
+    for (const Door& door : game.level.doors) {
         for (Closet& closet : game.level.closets)
             closet.fired |= closet.number == door.closet && door.locked == door.rise;
     }
+    closets_disarm(game);
 }
 
 // The world of the last snapshot, as a host's. Its sector is entered anew, with all that hosts
