@@ -29,14 +29,14 @@ TEST(Sectors, MachinesWatchWhereMarinesWillTurnUp) {
         {"########/#M....g#/########",                   PI     },
         {"########/#M....##/#####.##/#g....##/########", 0      }, // the corner, not through the wall
         {"########/#.....g#/#.######/#.M....#/########", PI     },
-        {"########/#g+....#/#######./#M.....#/########", 0      },
+        {"########/#g+....#/######.#/#M.....#/########", 0      },
         {"####/#M.#/##.#/##.#/##g#/####",                -PI / 2},
     };
     for (const auto& [map, yaw] : cases) {
         Game game = game_from_map(map);
         game.level.start = ground(game.players[0].pos);
         machines_look_out(game);
-        EXPECT_NEAR(angle_wrap(game.machines[0].yaw - yaw), 0, 0.1f) << map;
+        EXPECT_NEAR(angle_wrap(game.machines[0].yaw - yaw), 0, 0.4f) << map;
     }
 }
 

@@ -1,4 +1,3 @@
-#include <array>
 #include <vector>
 
 #include "base/trig.h"
@@ -37,22 +36,21 @@ std::vector<int> ways_back(const Level& level) {
     return back;
 }
 
-// The farthest place on the way back that the machine sees: there marines will turn up.
+// The first place on the way back that the machine does not see: there marines will turn up.
 Vec2 lookout_of(const Level& level, const std::vector<int>& back, const Machine& machine) {
     const Vec3 eye = raised(machine.pos, EYE_HEIGHT);
-    Vec2 lookout = level.start;
+    const auto is_seen = [&](Cell cell) {
+        const float height = world_floor_at(level, cell) + EYE_HEIGHT;
+        return world_line_clear(level, eye, at_height(cell_centre(cell), height));
+    };
+    const Cell start = world_cell_at(level.start);
     Cell cell = world_cell_at(ground(machine.pos));
-    while (world_has_cell(level, cell)) {
-        const int next = back[world_index(level, cell)];
-        if (next == UNREACHED || next == int(world_index(level, cell))) break;
+    do {
+        const int next = world_has_cell(level, cell) ? back[world_index(level, cell)] : UNREACHED;
+        if (next == UNREACHED) return level.start;
         cell = {next % int(level.width), next / int(level.width)};
-        const Vec2 centre = cell_centre(cell);
-        if (!world_line_clear(level, eye,
-                              at_height(centre, world_floor_at(level, cell) + EYE_HEIGHT)))
-            break;
-        lookout = centre;
-    }
-    return lookout;
+    } while (cell != start && is_seen(cell));
+    return cell_centre(cell);
 }
 
 }  // namespace
