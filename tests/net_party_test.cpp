@@ -135,6 +135,29 @@ TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
     EXPECT_FALSE(marine_owns(*marine_of(game, seat), RAILGUN)) << "found after the sector began";
 }
 
+// More machines than a snapshot holds.
+TEST(NetParty, AGuestKnowsWhoHoldsTheGatesOfACrowdedSector) {
+    Game game = dock_new();
+    sector_enter(game, level_build(39), false);
+    ASSERT_GT(game.machines.size(), 80u);
+    const uint8_t farthest =
+        std::ranges::max_element(game.machines, {}, [&](const Machine& machine) {
+            return length(machine.pos - game.players[0].pos);
+        })->id;
+    game.level.doors[0].locked = true;
+    game.level.doors[0].wardens = {farthest};
+    NetParty party = net_party_new(std::move(game), {});
+    const Game& guest = net_party_join(party, "ANN").game;
+    for (int tick = 0; tick < 30; ++tick)
+        net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+    const auto knows = [&](uint8_t id) {
+        return std::ranges::count(guest.machines, id, &Machine::id) == 1;
+    };
+    EXPECT_TRUE(knows(farthest));
+    for (const Machine& machine : party.members[0]->game.machines)
+        EXPECT_TRUE(knows(machine.id) || !is_boss_kind(machine.kind)) << int(machine.id);
+}
+
 // Their player has not seen the marine yet whom they would move.
 TEST(NetParty, KeysCountFromTheFirstPictureOn) {
     for (const size_t delay : {0, 5}) {

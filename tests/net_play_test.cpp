@@ -394,6 +394,59 @@ TEST(NetPlay, AGuestSeesTheFightOfItsHost) {
     }
 }
 
+// Every line that stands on their screens from now on. The guest's news come two ticks later.
+std::array<std::vector<std::string>, 2> lines_read(NetPair& pair, uint32_t ticks) {
+    std::array<std::vector<std::string>, 2> read;
+    for (int tick = 0; tick < 2; ++tick) net_pair_step(pair, {}, {});
+    for (; ticks > 0; --ticks) {
+        net_pair_step(pair, {}, {});
+        for (size_t who : {0, 1}) {
+            const std::string& text = (who ? pair.guest : pair.host).hud.text;
+            if (read[who].empty() || read[who].back() != text) read[who].push_back(text);
+        }
+    }
+    return read;
+}
+
+TEST(NetPlay, AGuestReadsWhatIsLeftToDoAfterARestart) {
+    for (const uint32_t sector : {2, 10}) {  // one of two gates, everything
+        Game game = fight_new(sector);
+        game.hud.message_seq = 40000;  // it runs for days
+        NetPair pair = net_pair_new(std::move(game), 0);
+        play(pair, 30, [](uint32_t) { return LocalInput{}; });
+        for (Door& door : pair.host.level.doors) {
+            if (door.wardens.empty() && !door.gate) continue;
+            door.locked = false;
+            if (sector == 2) break;
+        }
+        for (const PropLink& relay : pair.host.level.breakers)
+            pair.host.level.props[relay.prop].standing = false;
+        sector_restart(pair.host);
+        const auto [host, guest] = lines_read(pair, 720);
+        EXPECT_EQ(guest, host) << sector;
+    }
+}
+
+TEST(NetPlay, AGuestReadsWhatHasKilledIt) {
+    NetPair pair = net_pair_new(quiet_game(1), 0);
+    play(pair, 400, [](uint32_t) { return LocalInput{}; });
+    const Vec2 acid = cell_centre(pair.host.level.pools[0].cells[0]);
+    for (Player& marine : pair.host.players) marine.pos = at_height(acid, marine.pos.y - 200);
+    const auto [host, guest] = lines_read(pair, 300);
+    EXPECT_EQ(guest, host);
+    EXPECT_EQ(guest.back(), "ALL MARINES DOWN - PRESS R");
+}
+
+TEST(NetPlay, AGuestSeesRocksBurst) {
+    NetPair pair = net_pair_new(quiet_game(10), 0);
+    size_t splinters = 0;
+    play(pair, 500, [&](uint32_t) {
+        splinters = std::max(splinters, pair.guest.particles.size());
+        return LocalInput{};
+    });
+    EXPECT_GT(splinters, 20u);
+}
+
 TEST(NetPlay, AGuestSeesGiantsWhereTheHostHasThem) {
     for (const uint32_t sector : {2, 92, 95}) {
         Game game = quiet_game(sector);

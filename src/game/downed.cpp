@@ -1,12 +1,14 @@
 #include "game/downed.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "base/numbers.h"
 #include "game/combat.h"
 #include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/scores.h"
+#include "levels/world.h"
 
 namespace {
 
@@ -61,6 +63,27 @@ int* damage_tally(HarmSource& harm) {
 
 bool is_local(const Game& game, const Player& marine) {
     return &marine == game.players.data() + game.local_index;
+}
+
+struct FallDeath {
+    std::string_view text;
+    uint32_t spray = 0;  // colour, 0 none
+};
+
+FallDeath fall_death(LiquidKind liquid, bool outdoor) {
+    switch (liquid) {
+        case LiquidKind::chasm:
+            return {"FELL INTO CHASM"};
+        case LiquidKind::acid:
+            return {"DISSOLVED IN ACID", 0x60D030};
+        case LiquidKind::melt:
+            return {"BURNT IN THE MELT", 0xFF7018};
+        case LiquidKind::abyss:
+            return {outdoor ? "FELL INTO THE ABYSS" : "LOST IN SPACE"};
+        case LiquidKind::none:
+            break;
+    }
+    return {"YOU DIED"};
 }
 
 }  // namespace
@@ -150,6 +173,14 @@ void player_take_hazard_damage(Game& game, size_t index, int amount) {
     game.hud.shake = std::max(game.hud.shake, 0.18f);
     screen_flash(game, pain_flash(amount));
     if (was_alive && !marine.alive) game_set_hud_text(game, "DISSOLVED IN ACID", 3);
+}
+
+void fall_death_show(Game& game, Vec3 place) {
+    const Liquid liquid = world_liquid_at(game.level, ground(place));
+    const auto [text, spray] = fall_death(liquid.kind, game.level.outdoor);
+    if (spray) particles_burst(game, at_height(place, liquid.surface), 26, spray, 250, 2.4f);
+    game.hud.shake = 1;
+    game_set_hud_text(game, text, 3);
 }
 
 void marine_hold(Player& marine, uint8_t state) {

@@ -31,6 +31,10 @@ const Player* nearest_living_marine(const Game& game, Vec2 spot);
 // Out of health: down while others can help, else dead.
 void marine_fall(Player& marine);
 
+// The marine of this process has died there without being down first: what it fell into kills at
+// once.
+void fall_death_show(Game& game, Vec3 place);
+
 // Puts a marine into one of the arriving states: it stands still and lets go of everything.
 void marine_hold(Player& marine, uint8_t state);
 

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr size_t LOG_LENGTH = 4;
 constexpr size_t LOG_TEXT_LENGTH = 96;  // characters
 constexpr float LOG_TIME = 1.5f;        // seconds
 
@@ -81,7 +80,7 @@ void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text,
         .target = marine_id,
     });
     hud.message_ages.push_back(0);
-    if (hud.message_log.size() <= LOG_LENGTH) return;
+    if (hud.message_log.size() <= MAX_MESSAGES) return;
     hud.message_log.erase(hud.message_log.begin());
     hud.message_ages.erase(hud.message_ages.begin());
 }
@@ -103,6 +102,16 @@ void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     }
     hud.text = text;
     hud.seconds = seconds;
+}
+
+void game_take_back_message(Game& game, std::string_view text) {
+    HudState& hud = game.hud;
+    if (hud.next_message && hud.next_message->text == text) hud.next_message.reset();
+    for (size_t i = hud.message_log.size(); i-- > 0;) {
+        if (hud.message_log[i].text != text) continue;
+        hud.message_log.erase(hud.message_log.begin() + long(i));
+        hud.message_ages.erase(hud.message_ages.begin() + long(i));
+    }
 }
 
 std::string marine_name(const Game& game, uint8_t marine_id) {

@@ -7,6 +7,7 @@
 #include "game/game.h"
 
 constexpr uint8_t EVERYBODY = 255;
+constexpr size_t MAX_MESSAGES = 4;  // in the log, from which guests hear of them
 
 // Shows a line for some seconds, to one marine or to everybody, wherever they play.
 void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text, float seconds);
@@ -17,6 +18,9 @@ void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view 
 
 // Only on this screen.
 void game_set_hud_text(Game& game, std::string_view text, float seconds);
+
+// What nobody needs to read any more, though it was posted in this tick.
+void game_take_back_message(Game& game, std::string_view text);
 
 // As players call the marine: its name, or "MARINE 2".
 std::string marine_name(const Game& game, uint8_t marine_id);

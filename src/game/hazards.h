@@ -22,8 +22,8 @@ void meteor_shower_step(Game& game);
 std::vector<StormRing> storm_step(MeteorField& meteors);
 void meteor_debris(Game& game, const StormRing& ring);
 
-// The place where it struck stays scorched for a while.
-void meteor_leave_mark(MeteorField& meteors, const StormRing& ring);
+// The place where it struck stays scorched for a while. Whether that is news.
+bool meteor_leave_mark(MeteorField& meteors, const StormRing& ring);
 
 // Where the rock of that ring is in its last second in the air.
 Vec3 meteor_rock(const StormRing& ring);

@@ -204,10 +204,11 @@ void meteor_debris(Game& game, const StormRing& ring) {
     particles_burst(game, raised(ring.pos, 4), 10, 0x6A5A4C, 180, 2);
 }
 
-void meteor_leave_mark(MeteorField& meteors, const StormRing& ring) {
-    if (has_struck(meteors, ring.id)) return;
+bool meteor_leave_mark(MeteorField& meteors, const StormRing& ring) {
+    if (has_struck(meteors, ring.id)) return false;
     if (meteors.impacts.size() >= MOST_IMPACTS) meteors.impacts.erase(meteors.impacts.begin());
     meteors.impacts.push_back({ring.pos, ring.size, ring.time - METEOR_WARNING, ring.id});
+    return true;
 }
 
 void meteor_shower_step(Game& game) {

@@ -52,6 +52,11 @@ size_t standing_pylons(const Level& level) {
     }));
 }
 
+// Some names begin with their article.
+std::string with_article(const std::string& name) {
+    return name.starts_with("THE ") ? name : "THE " + name;
+}
+
 // --- What can be told. Of several, the last in the level's list counts.
 
 FoundHint titan_sleeps(const Game& game, const Player& marine, const std::string& pylons) {
@@ -98,9 +103,8 @@ std::string portal_boss(const Game& game) {
 FoundHint portal_hint(const Game& game, const Player& marine) {
     const auto& exit = game.level.exit;
     if (!exit || game.boss_down || way_off(marine, ground(*exit)) >= 170) return {};
-    const std::string boss = portal_boss(game);
-    return Hint{PORTAL, fmt::format("PORTAL IS DEAD - DESTROY {}{} TO POWER IT",
-                                    boss.starts_with("THE ") ? "" : "THE ", boss)};
+    return Hint{PORTAL, fmt::format("PORTAL IS DEAD - DESTROY {} TO POWER IT",
+                                    with_article(portal_boss(game)))};
 }
 
 // Once for each pool. The first one in sight is the one that is told of.
@@ -140,9 +144,10 @@ FoundHint relay_hint(const Game& game, const Player& marine) {
             continue;
         const std::string& word = level.relay_word;
         return Hint{uint32_t(RELAY + i),
-                    word == "RELAY" ? fmt::format("LOCK RELAY - SHOOT IT TO OPEN THE {}",
-                                                  sector_name_at(game, door_centre(*gate)))
-                                    : fmt::format("{0} LOCK - SHOOT IT TO LIGHT THE {0}", word)};
+                    word == "RELAY"
+                        ? fmt::format("LOCK RELAY - SHOOT IT TO OPEN {}",
+                                      with_article(sector_name_at(game, door_centre(*gate))))
+                        : fmt::format("{0} LOCK - SHOOT IT TO LIGHT THE {0}", word)};
     }
     return {};
 }

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <string_view>
 
 #include "base/numbers.h"
-#include "game/combat.h"
+#include "game/downed.h"
 #include "game/game.h"
-#include "game/game_messages.h"
 #include "game/hides.h"
 #include "game/shoulder.h"
 #include "game/weapons.h"
@@ -67,34 +65,6 @@ void weapon_choose(Player& marine, size_t slot) {
         marine.gear.weapon_wanted = slot;
 }
 
-struct FallDeath {
-    std::string_view text;
-    uint32_t spray;  // colour, 0 none
-};
-
-FallDeath fall_death(LiquidKind liquid, bool outdoor) {
-    switch (liquid) {
-        case LiquidKind::acid:
-            return {"DISSOLVED IN ACID", 0x60D030};
-        case LiquidKind::melt:
-            return {"BURNT IN THE MELT", 0xFF7018};
-        case LiquidKind::abyss:
-            return {outdoor ? "FELL INTO THE ABYSS" : "LOST IN SPACE", 0};
-        case LiquidKind::chasm:
-        case LiquidKind::none:
-            break;
-    }
-    return {"FELL INTO CHASM", 0};
-}
-
-void fall_death_show(Game& game, const Player& marine) {
-    const Liquid liquid = world_liquid_at(game.level, ground(marine.pos));
-    const auto [text, spray] = fall_death(liquid.kind, game.level.outdoor);
-    if (spray) particles_burst(game, at_height(marine.pos, liquid.surface), 26, spray, 250, 2.4f);
-    game.hud.shake = 1;
-    game_set_hud_text(game, text, 3);
-}
-
 }  // namespace
 
 Player player_reset_spawn(const Game& game, uint8_t id) {
@@ -125,7 +95,7 @@ void marine_input_step(Game& game, size_t index, const LocalInput& input) {
     player_step_view_and_move(game, marine, input.forward, input.strafe, input.yaw_change,
                               input.pitch_rate, action.second);
     player_push_out_of_bodies(game, index);
-    if (was_alive && !marine.alive) fall_death_show(game, marine);
+    if (was_alive && !marine.alive) fall_death_show(game, marine.pos);
     marine_act(game, index, action, ++game.predict.input_counter);
 }
 

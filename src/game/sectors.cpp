@@ -233,5 +233,5 @@ void sector_restart(Game& game) {
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
     closets_disarm(game);
-    if (!something_is_left(game)) game.hud.next_message.reset();  // the sector's task
+    if (!something_is_left(game)) game_take_back_message(game, game.level.brief);
 }

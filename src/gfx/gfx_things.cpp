@@ -15,6 +15,7 @@
 #include "game/pools.h"
 #include "game/settings.h"
 #include "game/shots.h"
+#include "gfx/dead_looks.h"
 #include "gfx/gfx_camera.h"
 #include "gfx/gfx_models.h"
 #include "gfx/gfx_snakes.h"
@@ -72,8 +73,9 @@ void link_draw(View& view, const Machine& machine, size_t segment, const Rig& li
     const Mat3 turn = segment_turn(frame);
     for (Vec3& place : skin.positions) place = turn * place;
     for (Vec3& normal : skin.normals) normal = turn * normal;
-    canvas_draw_skinned_rig(view.canvas, view.camera, link, skin,
-                            {.pos = frame.pos, .light = hit_light(machine)});
+    canvas_draw_skinned_rig(
+        view.canvas, view.camera, link, skin,
+        {.pos = frame.pos, .light = hit_light(machine), .darkness = machine_darkness(machine)});
 }
 
 void chain_draw(View& view, const Game& game, const Machine& machine) {
@@ -99,7 +101,8 @@ void machine_draw(View& view, const Game& game, const Machine& machine) {
     canvas_draw_skinned_rig(view.canvas, view.camera, *rig, skin,
                             {.pos = machine.pos + machine_death_shake(machine),
                              .yaw = stance.yaw,
-                             .light = hit_light(machine)});
+                             .light = hit_light(machine),
+                             .darkness = machine_darkness(machine)});
 }
 
 bool machine_is_drawn(const View& view, const Game& game, const Machine& machine) {
@@ -347,7 +350,8 @@ Vec3 foe_fog(Vec3 fog) {
 
 void thing_draw(View& view, const Game& game, const Drawn& thing) {
     if (thing.machine) {
-        const Vec3 fog = std::exchange(view.canvas.fog_colour, foe_fog(view.canvas.fog_colour));
+        const Vec3 fog = view.canvas.fog_colour;
+        if (thing.machine->alive) view.canvas.fog_colour = foe_fog(fog);
         machine_draw(view, game, *thing.machine);
         view.canvas.fog_colour = fog;
     }
@@ -531,7 +535,7 @@ void frame_draw_weapon(View& view, const Game& game, const Player& marine) {
         lights[i] = light_cube_at(cube, at_height(flat, up)) * 0.6f;
     }
     constexpr float BEFORE_ALL = 250;
-    canvas_draw_rig_faces(view.canvas, camera, *rig, vertices, lights, BEFORE_ALL);
+    canvas_draw_rig_faces(view.canvas, camera, *rig, {vertices, lights, BEFORE_ALL});
 
     const float flash = clamp(marine.gear.flash_time / MUZZLE_FLASH_TIME, 0, 1);
     if (marine.gear.weapon == FIST || flash <= 0.01f) return;

@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "enemies/squad.h"
+#include "game/game_messages.h"
 #include "game/loot.h"
 #include "game/pools.h"
 #include "net/net_datagrams.h"
@@ -293,7 +294,7 @@ void snapshot_bytes(Bytes& bytes, auto& snap) {
     events_bytes(bytes, snap.events);
     bytes.list(snap.beams, 24, [&](auto& beam) { beam_bytes(bytes, beam); });
     bytes.list(snap.machine_hits, 12, [&](auto& mark) { machine_hit_bytes(bytes, mark); });
-    bytes.list(snap.messages, 4, [&](auto& message) { message_bytes(bytes, message); });
+    bytes.list(snap.messages, MAX_MESSAGES, [&](auto& message) { message_bytes(bytes, message); });
     bytes.list(snap.squad_alerts, MAX_ALERTS, [&](auto& alert) { alert_bytes(bytes, alert); });
     bytes.list(snap.burning_pools, MAX_BURNING_POOLS,
                [&](auto& pool) { burning_pool_bytes(bytes, pool); });

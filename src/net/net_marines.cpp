@@ -29,7 +29,7 @@ void marine_leave(Net& net, Game& game, const SeatEvent& event) {
     const auto marine = marine_of_seat(game, event.seat);
     if (marine == game.players.end() || event.seat == game.local_id) return;
     host_reserve_seat(*net_host(net), event.name, event.seat);
-    host_keep_departed_marine(net.departed, {event.name, *marine, game.sector_entry});
+    host_keep_departed_marine(net.departed, {event.name, *marine, game.visit.entry});
     game.players.erase(marine);
     local_index_find(game);
 }
@@ -102,7 +102,7 @@ void scores_forget(Stats& stats, uint8_t seat) {
 
 void marine_come_back(Game& game, const DepartedMarine& departed, uint8_t seat) {
     const Player& old = departed.player;
-    const bool same_sector = departed.sector_entry == game.sector_entry;
+    const bool same_sector = departed.visit == game.visit.entry;
     const Player marine = same_sector ? marine_resume(old, seat) : marine_follow(game, old, seat);
     if (!same_sector) loadout_note(game, marine);
     marine_arrive(game, marine, ARRIVING_SHORT);

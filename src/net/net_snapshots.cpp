@@ -4,6 +4,7 @@
 #include <array>
 #include <tuple>
 
+#include "base/lists.h"
 #include "game/game_snapshot.h"
 #include "net/codec.h"
 
@@ -51,15 +52,25 @@ float nearest_marine(const Snapshot& snapshot, const SnapMachine& machine) {
     return nearest;
 }
 
-// Some sectors have more machines than travel: the living go first, then those near a marine.
-void machines_choose(Snapshot& snapshot) {
+// The map leads to it, and gates name it.
+bool is_goal(const Level& level, const SnapMachine& machine) {
+    return is_boss_kind(machine.kind) || std::ranges::any_of(level.doors, [&](const Door& door) {
+               return door.locked && list_has(door.wardens, machine.id);
+           });
+}
+
+// Some sectors have more machines than travel: the living go first, of them those who matter
+// wherever they are, then those near a marine.
+void machines_choose(Snapshot& snapshot, const Level& level) {
     if (snapshot.machines.size() <= MOST_MACHINES) return;
-    std::vector<std::tuple<bool, float, uint8_t>> order;
+    std::vector<std::tuple<bool, bool, float, uint8_t>> order;
     for (const SnapMachine& machine : snapshot.machines)
-        order.emplace_back(!machine.alive, nearest_marine(snapshot, machine), machine.id);
+        order.emplace_back(!machine.alive, !is_goal(level, machine),
+                           nearest_marine(snapshot, machine), machine.id);
     std::ranges::sort(order);
     std::array<bool, 256> left_out{};
-    for (size_t i = MOST_MACHINES; i < order.size(); ++i) left_out[std::get<2>(order[i])] = true;
+    for (size_t i = MOST_MACHINES; i < order.size(); ++i)
+        left_out[std::get<uint8_t>(order[i])] = true;
     std::erase_if(snapshot.machines, [&](const auto& machine) { return left_out[machine.id]; });
     std::erase_if(snapshot.serpent_bodies,
                   [&](const auto& body) { return left_out[body.machine_id]; });
@@ -81,7 +92,7 @@ bool is_told(SnapshotMade& last, const Game& game, Instant now) {
 void host_send_snapshot(Net& net, NetHost& host, const Game& game, Instant now) {
     if (is_told(net.last_made, game, now)) return;
     Snapshot snapshot = snapshot_build(game);
-    machines_choose(snapshot);
+    machines_choose(snapshot, game.level);
     if (!scores_are_due(net.news, game.stats.changes, now)) snapshot.stats_block.clear();
     snapshot.fog_chunk = fog_chunk_of(net, game, now);
     snapshot.number = ++host.snapshot_number;

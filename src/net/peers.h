@@ -91,7 +91,7 @@ struct NetClient {
 struct DepartedMarine {
     std::string name{};
     Player player{};
-    uint8_t sector_entry = 0;
+    uint64_t visit = 0;  // of the sector that it left
 };
 
 // At most 12 of A-Z, 0-9, "-" and "."; small letters become large ones, all else is left out.

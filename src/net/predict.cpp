@@ -123,16 +123,18 @@ void predict_apply_snapshot(Game& game, const Snapshot& snap, float seconds) {
     const bool is_foreseen =
         own != snap.marines.end() && foreseen_confirm(predict, uint32_t(own->input_seq));
 
-    snapshot_apply_counters(game, snap, is_new_sector);
+    const EndState last_end = game.end_state;
+    snapshot_apply_counters(game, snap);
     snapshot_apply_works(game, snap, is_new_sector);
     own_works_apply(game, snap, last_lifts);
     snapshot_apply_pickups(game, snap);
-    snapshot_apply_titans(game, snap);
+    snapshot_apply_titans(game, snap, is_new_sector);
     snapshot_apply_machines(game, snap, seconds);
     if (is_new_sector) own_view_start(game);
     marines_apply(game, snap, is_foreseen);
     shots_apply(game, snap, predict.own_position);
     beams_apply(game, snap, predict.own_position);
     events_apply(game, snap);
+    if (game.end_state != last_end) snapshot_tell_end(game);
     predict.has_state = true;
 }

@@ -166,7 +166,7 @@ void vitals_take(Game& game, Player& marine, const SnapMarine& told) {
     if (told.alive && lost > 0) pain_show(game, lost, lost);
     if (marine.alive && !told.alive) {
         game.hud.shake = 1;
-        game_set_hud_text(game, "YOU DIED", 3);
+        if (!marine_is_downed(marine)) fall_death_show(game, told.pos);  // else it was told
     }
     marine.alive = told.alive;
     marine.health = told.health;

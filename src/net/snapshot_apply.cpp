@@ -27,17 +27,31 @@ void sector_title_show(Game& game) {
     game_set_hud_text(game, title, 3);
 }
 
-void messages_apply(Game& game, const Snapshot& snap, bool is_new_sector) {
+// The log holds the latest ones. All other numbers are new: another host counts from the beginning,
+// and one that plays for days begins anew.
+bool is_heard(const MessageLogEntry& message, uint16_t last) {
+    return uint16_t(last - message.sequence) < 2 * MAX_MESSAGES;
+}
+
+void messages_apply(Game& game, const Snapshot& snap) {
     for (const MessageLogEntry& message : snap.messages) {
-        if (int16_t(message.sequence - game.hud.message_seq) <= 0) continue;
+        if (is_heard(message, game.hud.message_seq)) continue;
         game.hud.message_seq = message.sequence;
-        if (message.target != EVERYBODY && message.target != game.local_id) continue;
-        if (is_new_sector) {
-            game_post_next_hud_message(game, game.local_id, message.text, message.seconds);
-        } else {
+        if (message.target == EVERYBODY || message.target == game.local_id)
             game_set_hud_text(game, message.text, message.seconds);
-        }
     }
+}
+
+// Who comes into a sector reads its name and its task. After a restart the host alone knows what is
+// left of the task.
+void entry_messages_choose(HudState& hud, const Snapshot& snap, bool is_restart) {
+    if (snap.messages.empty()) return;
+    if (!is_restart) {
+        hud.message_seq = snap.messages.back().sequence;
+        return;
+    }
+    hud.text.clear();
+    hud.seconds = 0;
 }
 
 void alerts_apply(Squad& squad, const Snapshot& snap) {
@@ -81,14 +95,6 @@ void scores_apply(Game& game, const Snapshot& snap) {
     game.run = std::move(run);
 }
 
-void end_state_apply(Game& game, EndState state) {
-    if (std::exchange(game.end_state, state) == state) return;
-    if (state == EndState::all_down)
-        game_post_next_hud_message(game, game.local_id, "ALL MARINES DOWN - PRESS R", 999);
-    if (state == EndState::cleared && !game.ending)
-        game_set_hud_text(game, "SECTOR CLEARED - PRESS R", 999);
-}
-
 Pickup drop_of(const SnapDrop& told, const std::vector<Pickup>& before) {
     Pickup drop{.pos = told.pos, .drop_id = told.drop_id, .kind = told.kind};
     const auto old = std::ranges::find(before, told.drop_id, &Pickup::drop_id);
@@ -102,19 +108,20 @@ Pickup drop_of(const SnapDrop& told, const std::vector<Pickup>& before) {
 bool snapshot_apply_sector(Game& game, const Snapshot& snap) {
     game.cycle = std::max<uint32_t>(snap.cycle, 1);
     const bool is_other = snap.sector != game.level.index;
-    if (game.predict.level_from_snapshot && !is_other && snap.sector_entry == game.sector_entry)
-        return false;
+    const bool was_here = game.predict.level_from_snapshot && !is_other;
+    if (was_here && snap.sector_entry == game.sector_entry) return false;
     sector_enter(game, level_build(snap.sector), true);
     game.sector_entry = snap.sector_entry;
     game.own_sound_notes.clear();  // their clock has begun anew
     game.predict.impact_notes.clear();
     game.predict.level_from_snapshot = true;
     game.predict.own_position = false;
+    entry_messages_choose(game.hud, snap, was_here);
     if (is_other) sector_title_show(game);
     return true;
 }
 
-void snapshot_apply_counters(Game& game, const Snapshot& snap, bool is_new_sector) {
+void snapshot_apply_counters(Game& game, const Snapshot& snap) {
     game.kills = snap.kills;
     game.machines_spawned = snap.spawned;
     game.fuses = snap.fuses;
@@ -122,12 +129,19 @@ void snapshot_apply_counters(Game& game, const Snapshot& snap, bool is_new_secto
     game.machine_hits = snap.machine_hits;
     game.burning_pools = snap.burning_pools;
     alerts_apply(game.squad, snap);
-    messages_apply(game, snap, is_new_sector);
+    messages_apply(game, snap);
     ready_up_apply(game.ready_up, snap);
     ending_apply(game, snap);
     scores_apply(game, snap);
-    end_state_apply(game, snap.end_state <= uint8_t(EndState::cleared) ? EndState(snap.end_state)
-                                                                       : EndState::running);
+    const bool exists = snap.end_state <= uint8_t(EndState::cleared);
+    game.end_state = exists ? EndState(snap.end_state) : EndState::running;
+}
+
+void snapshot_tell_end(Game& game) {
+    if (game.end_state == EndState::all_down)
+        game_post_next_hud_message(game, game.local_id, "ALL MARINES DOWN - PRESS R", 999);
+    if (game.end_state == EndState::cleared && !game.ending)
+        game_set_hud_text(game, "SECTOR CLEARED - PRESS R", 999);
 }
 
 void snapshot_apply_pickups(Game& game, const Snapshot& snap) {

@@ -13,7 +13,10 @@
 bool snapshot_apply_sector(Game& game, const Snapshot& snap);
 
 // Counters, messages, the pause between sectors, the ending, scores.
-void snapshot_apply_counters(Game& game, const Snapshot& snap, bool is_new_sector);
+void snapshot_apply_counters(Game& game, const Snapshot& snap);
+
+// How the sector has ended, once all else that was told stands on the screen.
+void snapshot_tell_end(Game& game);
 
 // All that was built into the sector, but for doors and lifts.
 void snapshot_apply_works(Game& game, const Snapshot& snap, bool is_new_sector);
@@ -22,7 +25,7 @@ void snapshot_apply_pickups(Game& game, const Snapshot& snap);
 
 // `seconds` is the time since the last frame.
 void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds);
-void snapshot_apply_titans(Game& game, const Snapshot& snap);
+void snapshot_apply_titans(Game& game, const Snapshot& snap, bool is_new_sector);
 
 // They go on by themselves until the host tells more.
 void told_machines_step(Game& game);

@@ -251,15 +251,16 @@ void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds) {
     }
 }
 
-void snapshot_apply_titans(Game& game, const Snapshot& snap) {
+void snapshot_apply_titans(Game& game, const Snapshot& snap, bool is_new_sector) {
     std::vector<Titan> before = std::exchange(game.titan.list, {});
     for (const SnapTitan& told : snap.titans) {
         const auto old = std::ranges::find_if(before, [&](const Titan& titan) {
             return titan.id == told.id && titan.kind == told.kind;
         });
         Titan titan = old == before.end() ? Titan{} : *old;
-        if (titan.steps != told.steps) titan.since_step = 0;
-        if (!titan.fallen && told.fallen) titan.since_fall = 0;
+        // The ground shakes, but not from what a titan did before the guest came.
+        if (!is_new_sector && titan.steps != told.steps) titan.since_step = 0;
+        if (!is_new_sector && !titan.fallen && told.fallen) titan.since_fall = 0;
         titan_fields(told, titan, into_game);
         game.titan.list.push_back(std::move(titan));
     }

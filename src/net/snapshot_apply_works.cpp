@@ -55,16 +55,17 @@ void cell_sets_apply(Game& game, const Snapshot& snap, bool is_new_sector) {
     cell_sets_apply_heights(game);
 }
 
-void meteors_apply(Game& game, const MeteorField& told) {
+void meteors_apply(Game& game, const MeteorField& told, bool is_new_sector) {
     MeteorField& meteors = *game.level.meteors;
     meteors.rings = told.rings;
     for (StormRing& ring : meteors.rings) {
         ring.pos.y = level_floor_at(game.level, ground(ring.pos));
-        if (ring.time >= METEOR_WARNING) meteor_leave_mark(meteors, ring);
+        if (ring.time >= METEOR_WARNING && meteor_leave_mark(meteors, ring) && !is_new_sector)
+            meteor_debris(game, ring);
     }
 }
 
-void hazards_apply(Game& game, const Snapshot& snap) {
+void hazards_apply(Game& game, const Snapshot& snap, bool is_new_sector) {
     Level& level = game.level;
     Level told;
     Reader bytes(snap.world_block);
@@ -82,7 +83,7 @@ void hazards_apply(Game& game, const Snapshot& snap) {
         load.broken = now.broken;
         load.timer = now.timer;
     });
-    if (level.meteors && told.meteors) meteors_apply(game, *told.meteors);
+    if (level.meteors && told.meteors) meteors_apply(game, *told.meteors, is_new_sector);
     drop_loads_land(game);
 }
 
@@ -102,7 +103,7 @@ void snapshot_apply_works(Game& game, const Snapshot& snap, bool is_new_sector) 
     });
     cell_sets_apply(game, snap, is_new_sector);
     pools_apply(game, snap);
-    hazards_apply(game, snap);
+    hazards_apply(game, snap, is_new_sector);
 }
 
 void told_works_step(Game& game) {

@@ -97,7 +97,7 @@ std::vector<std::string> marines_keep(SessionWork& work, NetHost& host, const Lo
         kept.push_back(fmt::format("{} (marine {}, health {}, armour {}, weapons {:#010b})", name,
                                    marine.id, marine.health, marine.armour, marine.gear.owned));
         host_reserve_seat(host, name, marine.id);
-        host_keep_departed_marine(work.net.departed, {name, marine, game.sector_entry});
+        host_keep_departed_marine(work.net.departed, {name, marine, game.visit.entry});
         if (marine.alive) game.all_down_grace = GRACE;
     }
     std::erase_if(game.players, [&](const Player& marine) { return marine.id != game.local_id; });

@@ -109,6 +109,10 @@ constexpr auto SHOULDER_RIGS =
 // Living machines, in the accent colour of the grade.
 constexpr float MACHINE_MARK = 1.045f;
 
+// The last number of an instance's colour is the life in its skin.
+void inst_darken(Inst& inst, float darkness);
+float inst_darkness(const Inst& inst);
+
 // Where the line of a lasher starts that is out.
 struct WinchPoint {
     size_t machine = 0;
