@@ -1202,8 +1202,8 @@ fn model_shown(in: ModelOut) -> Shown {
 
     // Dead machines are ash: dark, cold and dull.
     let life = insts[in.inst].color.w;
-    let ash = vec3f(0.20, 0.25, 0.36) * luminance(s.albedo);
-    s.albedo = mix(ash, s.albedo, 0.15 + 0.85 * life);
+    let ash = vec3f(0.14, 0.18, 0.27) * luminance(s.albedo);
+    s.albedo = mix(ash, s.albedo, 0.08 + 0.92 * life);
     s.gloss *= 0.3 + 0.7 * life;
 
     // A thin edge of the room's light parts figures from a dark background.

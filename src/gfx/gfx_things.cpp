@@ -381,6 +381,22 @@ void weak_spots_draw(View& view, const Game& game, const Machine& machine) {
             glow(view, spot.point, 15, {1, 0.65f, 0.15f});
 }
 
+// Far away the eyes on its skin are smaller than a pixel; their light still tells that it lives.
+void eyes_draw(View& view, const Game& game, const Machine& machine) {
+    constexpr float SKIN_TELLS = 4 * CELL_SIZE;
+    const float distance = distance_to(view, ground(machine.pos));
+    if (!machine_can_be_hit(machine) || machine.body || machine_is_buried(machine) ||
+        distance < SKIN_TELLS || distance > SIGHT ||
+        !near_visible_cell(view.visibility, game.level, ground(machine.pos)))
+        return;
+    const Rig* rig = machine_rig(game, machine);
+    const auto head = rig ? rig_part(*rig, "head") : std::nullopt;
+    if (!head) return;
+    const Vec3 middle = machine_part_points(*rig, machine, std::span(&*head, 1))[0];
+    const Vec3 before_it = unit_vector(view.camera.eye - middle) * (16 * machine_scale(machine));
+    glow(view, middle + before_it, 0.03f * distance, {1, 0.2f, 0.08f});
+}
+
 // Grows sharper on the machine that the marine's weapon follows.
 void lock_draw(View& view, const Game& game) {
     const Player* marine = local_marine(game);
@@ -487,7 +503,10 @@ void frame_draw_ground_patches(View& view, const Game& game) {
 
 void frame_draw_beams_and_marks(View& view, const Game& game) {
     for (const Beam& beam : game.beams) beam_draw(view, beam);
-    for (const Machine& machine : game.machines) weak_spots_draw(view, game, machine);
+    for (const Machine& machine : game.machines) {
+        weak_spots_draw(view, game, machine);
+        eyes_draw(view, game, machine);
+    }
     for (const MachineHitMark& hit : game.machine_hits) {
         const float left = std::max(1 - 2 * hit.age, 0.0f);
         glow(view, hit.point, (50 * hit.strength + 30) * left, {left, 0.8f * left, 0.4f * left});

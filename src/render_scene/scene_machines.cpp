@@ -175,6 +175,7 @@ void machine_inst_colour(Inst& inst, const Machine& machine) {
 void inst_darken(Inst& inst, float darkness) {
     inst.color.w = 1 - darkness;
     inst.glow = lights_are_out(darkness) ? -0.5f : 0;
+    if (lights_are_out(darkness)) inst.mark = WRECK_MARK;
 }
 
 float inst_darkness(const Inst& inst) {
