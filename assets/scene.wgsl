@@ -33,7 +33,7 @@ struct Inst {
     layer: u32,   // skin
     glow: f32,
     size: f32,  // grain of plain faces; above 3.5 the weapon in hand
-    color: vec4f,
+    color: vec4f,  // of plain faces; w: life in the skin, 0 dead
     smear: u32,  // first bone of the smear, 0 none
     mark: f32,
     pad: vec2u,
@@ -1200,13 +1200,19 @@ fn model_shown(in: ModelOut) -> Shown {
         fine = grain_fine;
     }
 
+    // Dead machines are ash: dark, cold and dull.
+    let life = insts[in.inst].color.w;
+    let ash = vec3f(0.14, 0.18, 0.27) * luminance(s.albedo);
+    s.albedo = mix(ash, s.albedo, 0.08 + 0.92 * life);
+    s.gloss *= 0.3 + 0.7 * life;
+
     // A thin edge of the room's light parts figures from a dark background.
     let to_eye = normalize(fr.eye - in.p);
     let rim = 1.0 - saturate(dot(n, to_eye));
     // In the shade marines and machines still show their planes, the farther the more.
     let far = mix(0.35, 1.0, smoothstep(150.0, 400.0, length(fr.eye - in.p)));
     let planes = select(0.0, far * (1.5 + 1.2 * n.y), mark > 1.0 && mark < 1.2);
-    let room = planes + 2.0 * rim * rim * rim * rim;
+    let room = planes + 2.0 * life * rim * rim * rim * rim;
 
     let turned = 1.0 - saturate(dot(s.n, normalize(fr.eye - s.p)));
     let hot = 0.05 + 1.4 * turned * turned;  // a hit lights the edges, not the whole body

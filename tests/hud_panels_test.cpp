@@ -34,17 +34,18 @@ TEST(HudPanels, ALostSectorIsDarkBehindItsPanel) {
     EXPECT_TRUE(shows(page, 0xE04030));
 }
 
-TEST(HudPanels, ABannerHasTextOnlyWhileItIsOpen) {
+TEST(HudPanels, ABannerLeavesNoEmptyBox) {
     const std::pair<float, bool> cases[] = {
         {0,    false},
         {0.1f, false},
         {0.2f, true },
         {5,    true },
     };
-    for (auto [left, has_text] : cases) {
+    for (auto [left, is_solid] : cases) {
         Canvas page = clear_page();
         hud_draw_center_banner(page, "CYCLE 2", "STRONGER", left);
-        EXPECT_EQ(shows(page, 0xF4EAD0), has_text) << left;
+        EXPECT_EQ(shows(page, 0xF4EAD0), is_solid) << left;
+        EXPECT_EQ(shows(page, 0x101010), is_solid) << left;
     }
 }
 

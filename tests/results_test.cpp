@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "hud/sector_card.h"
 #include "small_game.h"
 
@@ -50,6 +52,24 @@ TEST(Results, TheTableFitsItsRoom) {
         const ScoreTableLayout layout = score_table_measure({}, room);
         EXPECT_EQ(layout.gap, gap);
         EXPECT_EQ(layout.width, width);
+    }
+}
+
+TEST(SectorCard, TheTableOfAWholeSquadLeavesTheTitleFree) {
+    constexpr uint32_t TITLE = 0xF4EAD0;
+    const SectorCard card{.title = "THE GRAVEYARD OF SHIPS"};
+    ResultsTable table{
+        .rows = {4, {.second = ColumnTexts{}}},
+          .awards = {6, {.value = "MOST"}        }
+    };
+    for (const auto& [width, height] : {
+             std::pair(640, 400), {683, 384},
+               {640, 360}
+    }) {
+        Canvas alone = canvas_new(size_t(width), size_t(height)), full = alone;
+        hud_draw_between_sectors(alone, {.card = card, .time = 20});
+        hud_draw_between_sectors(full, {.card = card, .results = &table, .time = 20});
+        EXPECT_EQ(std::ranges::count(full.pixels, TITLE), std::ranges::count(alone.pixels, TITLE));
     }
 }
 

@@ -8,6 +8,7 @@
 #include "base/trig.h"
 #include "enemies/damage.h"
 #include "levels/world.h"
+#include "small_game.h"
 
 TEST(Sectors, EverySectorOfTheCampaignIsEntered) {
     Game game = game_new(0);
@@ -20,6 +21,22 @@ TEST(Sectors, EverySectorOfTheCampaignIsEntered) {
             << index;
         EXPECT_GT(game.machines.size(), 10) << index;
         EXPECT_GT(game.squad.cover_points.size(), 50) << index;
+    }
+}
+
+TEST(Sectors, MachinesWatchWhereMarinesWillTurnUp) {
+    const std::pair<const char*, float> cases[] = {
+        {"########/#M....g#/########",                   PI     },
+        {"########/#M....##/#####.##/#g....##/########", 0      }, // the corner, not through the wall
+        {"########/#.....g#/#.######/#.M....#/########", PI     },
+        {"########/#g+....#/######.#/#M.....#/########", 0      },
+        {"####/#M.#/##.#/##.#/##g#/####",                -PI / 2},
+    };
+    for (const auto& [map, yaw] : cases) {
+        Game game = game_from_map(map);
+        game.level.start = ground(game.players[0].pos);
+        machines_look_out(game);
+        EXPECT_NEAR(angle_wrap(game.machines[0].yaw - yaw), 0, 0.4f) << map;
     }
 }
 

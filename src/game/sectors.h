@@ -38,7 +38,8 @@ void game_start_next_cycle(Game& game);
 // Machines are a rank higher in each cycle.
 MachineRank rank_in_cycle(MachineRank rank, uint32_t cycle);
 
-// Two steps of the entry: the things of the level text become machines and pickups; then the
-// machines learn where cover and darkness are.
+// Three steps of the entry: the things of the level text become machines and pickups; the machines
+// turn to where marines come from, and learn where cover and darkness are.
 void sector_place_things(Game& game);
+void machines_look_out(Game& game);
 void sector_map_cover(Game& game);

@@ -204,6 +204,7 @@ void sector_enter(Game& game, Level level, bool keep_marines) {
     game_post_hud_message(game, EVERYBODY, message, seconds);
 
     sector_place_things(game);
+    machines_look_out(game);
     game.level_pickup_count = game.pickups.size();
     sector_map_cover(game);
     machines_give_ids(game);

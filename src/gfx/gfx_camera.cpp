@@ -19,7 +19,6 @@ namespace {
 constexpr float DOWNED_DROP = 28;
 constexpr float SHAKE_LIMIT = 2.6f;
 
-// 1 at the place itself, 0 from `reach` on.
 // --- Shake: each kind of heavy thing adds its own ---
 
 float wrecks_shake(const Game& game, Vec3 eye) {

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "gfx/dead_looks.h"
 #include "gfx/gfx.h"
 
 namespace {
@@ -26,6 +27,9 @@ struct Turn {
     Vec3 operator()(Vec3 v) const { return {v.x * cos - v.z * sin, v.y, v.x * sin + v.z * cos}; }
     Vec3 back(Vec3 v) const { return {v.x * cos + v.z * sin, v.y, v.z * cos - v.x * sin}; }
 };
+
+// What the dead show of the light that they get.
+constexpr Vec3 DEAD_SHADE{0.36f, 0.42f, 0.56f};
 
 // Where most of the light comes from, as far as it can be said.
 Vec3 sprite_normal(const Canvas& canvas, const FrameCamera& camera, Vec3 foot) {
@@ -156,31 +160,31 @@ void canvas_draw_skinned_rig(Canvas& canvas, const FrameCamera& camera, const Ri
         vertex_to_view(camera, place.pos + turn(skin.positions[i]), vertices[i]);
     std::vector<Vec3>& lights = canvas.scratch_colours;
     lights.resize(skin.normals.size());
-    for (size_t i = 0; i < lights.size(); ++i)
-        lights[i] = light_cube_at(cube, turn(skin.normals[i])) * place.light;
-    canvas_draw_rig_faces(canvas, camera, rig, vertices, lights, 1);
+    const Vec3 shade = mix(Vec3{1, 1, 1}, DEAD_SHADE, place.darkness) * place.light;
+    for (size_t i = 0; i < lights.size(); ++i) {
+        const Vec3 light = light_cube_at(cube, turn(skin.normals[i]));
+        lights[i] = {light.x * shade.x, light.y * shade.y, light.z * shade.z};
+    }
+    canvas_draw_rig_faces(canvas, camera, rig,
+                          {vertices, lights, 1, lights_are_out(place.darkness)});
 }
 
 void canvas_draw_rig_faces(Canvas& canvas, const FrameCamera& camera, const Rig& rig,
-                           std::span<const ViewVertex> vertices, std::span<const Vec3> lights,
-                           float nearer) {
+                           const RigLook& look) {
     const auto place = [](const ViewVertex& vertex) {
         return Vec3{vertex.vx, vertex.vy, vertex.vz};
     };
     for (const RigFace& face : rig.faces) {
         std::array<ViewVertex, 3> corners;
         for (size_t i = 0; i < 3; ++i) {
-            corners[i] = vertices[face.vertex[i]];
+            corners[i] = look.vertices[face.vertex[i]];
             corners[i].u = face.uv[i].u;
             corners[i].v = face.uv[i].v;
-            corners[i].c = lights[face.corner[i]];
+            corners[i].c = look.lights[face.corner[i]];
         }
         if (dot(place(corners[0]), cross(place(corners[1]), place(corners[2]))) <= 0) continue;
-        if (face.fill)
-            canvas_draw_textured_triangle(canvas, camera, corners, std::span(&*face.fill, 1), 1,
-                                          nearer);
-        else
-            canvas_draw_textured_triangle(canvas, camera, corners, rig.texels, int(rig.tex_size),
-                                          nearer);
+        const Skin skin = face.fill ? Skin{std::span(&*face.fill, 1), 1, look.is_dead}
+                                    : Skin{rig.texels, int(rig.tex_size), look.is_dead};
+        canvas_draw_skin_triangle(canvas, camera, corners, skin, look.nearer);
     }
 }

@@ -54,6 +54,7 @@ struct ModelPlace {
     float yaw = 0;
     float scale = 1;
     float light = 1;
+    float darkness = 0;  // of the dead
 };
 void canvas_draw_model(Canvas& canvas, const FrameCamera& camera, const Model& model,
                        const ModelPlace& place);
@@ -62,6 +63,11 @@ void canvas_draw_skinned_rig(Canvas& canvas, const FrameCamera& camera, const Ri
                              const RigSkin& skin, const ModelPlace& place);
 
 // Its faces, from places before the camera and a light for each corner.
+struct RigLook {
+    std::span<const ViewVertex> vertices{};
+    std::span<const Vec3> lights{};
+    float nearer = 1;
+    bool is_dead = false;
+};
 void canvas_draw_rig_faces(Canvas& canvas, const FrameCamera& camera, const Rig& rig,
-                           std::span<const ViewVertex> vertices, std::span<const Vec3> lights,
-                           float nearer);
+                           const RigLook& look);

@@ -154,6 +154,11 @@ Picture picture_choose(const Texture& texture, float mip) {
     return {&texture.mips[level - 1], 1 / float(1u << level)};
 }
 
+uint32_t texel_pale(uint32_t texel) {
+    const uint32_t grey = ((texel >> 16 & 255) + 2 * (texel >> 8 & 255) + (texel & 255)) / 4;
+    return (texel >> 2 & 0x3F3F3F) + (3 * grey / 4) * 0x010101;
+}
+
 constexpr int STRIP_ROWS = 128;  // of the pictures of walls
 
 void quad_triangle_fill(Canvas& canvas, RasterTriangle& triangle, const QuadLook& look) {
@@ -326,9 +331,10 @@ void canvas_draw_flat_triangle(Canvas& canvas, const FrameCamera& camera,
             triangle_fill(canvas, *triangle, [&](Float4, Float4&) { return colour; });
 }
 
-void canvas_draw_textured_triangle(Canvas& canvas, const FrameCamera& camera,
-                                   const std::array<ViewVertex, 3>& corners,
-                                   std::span<const uint32_t> texels, int width, float nearer) {
+void canvas_draw_skin_triangle(Canvas& canvas, const FrameCamera& camera,
+                               const std::array<ViewVertex, 3>& corners, const Skin& skin,
+                               float nearer) {
+    const auto [texels, width, is_dead] = skin;
     const int height = int(texels.size()) / width;
     const ClippedTriangle clipped = clip_triangle_near(corners);
     for (size_t i = 2; i < clipped.count; ++i) {
@@ -339,6 +345,7 @@ void canvas_draw_textured_triangle(Canvas& canvas, const FrameCamera& camera,
         triangle_fill(canvas, *triangle, [&](Float4 at, Float4& light) {
             const int row = int(at[1]) & (height - 1);
             const uint32_t texel = texels[size_t(row * width + (int(at[0]) & (width - 1)))];
+            if (is_dead) return texel_pale(texel);
             if (texel & GLOW_BIT) light = Float4{FULL_LIGHT, FULL_LIGHT, FULL_LIGHT, 0};
             return texel;
         });

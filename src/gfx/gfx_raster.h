@@ -130,7 +130,13 @@ void canvas_draw_quad(Canvas& canvas, const FrameCamera& camera,
 void canvas_draw_flat_triangle(Canvas& canvas, const FrameCamera& camera,
                                const std::array<ViewVertex, 3>& corners, uint32_t colour);
 
-// The same with a texture that repeats; its texels with the glow bit shine by themselves.
-void canvas_draw_textured_triangle(Canvas& canvas, const FrameCamera& camera,
-                                   const std::array<ViewVertex, 3>& corners,
-                                   std::span<const uint32_t> texels, int width, float nearer = 1);
+// A texture that repeats. Texels with the glow bit shine by themselves, but not on the dead, whose
+// colours pale.
+struct Skin {
+    std::span<const uint32_t> texels{};
+    int width = 1;
+    bool is_dead = false;
+};
+void canvas_draw_skin_triangle(Canvas& canvas, const FrameCamera& camera,
+                               const std::array<ViewVertex, 3>& corners, const Skin& skin,
+                               float nearer);

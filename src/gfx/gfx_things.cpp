@@ -15,6 +15,7 @@
 #include "game/pools.h"
 #include "game/settings.h"
 #include "game/shots.h"
+#include "gfx/dead_looks.h"
 #include "gfx/gfx_camera.h"
 #include "gfx/gfx_models.h"
 #include "gfx/gfx_snakes.h"
@@ -72,8 +73,9 @@ void link_draw(View& view, const Machine& machine, size_t segment, const Rig& li
     const Mat3 turn = segment_turn(frame);
     for (Vec3& place : skin.positions) place = turn * place;
     for (Vec3& normal : skin.normals) normal = turn * normal;
-    canvas_draw_skinned_rig(view.canvas, view.camera, link, skin,
-                            {.pos = frame.pos, .light = hit_light(machine)});
+    canvas_draw_skinned_rig(
+        view.canvas, view.camera, link, skin,
+        {.pos = frame.pos, .light = hit_light(machine), .darkness = machine_darkness(machine)});
 }
 
 void chain_draw(View& view, const Game& game, const Machine& machine) {
@@ -99,7 +101,8 @@ void machine_draw(View& view, const Game& game, const Machine& machine) {
     canvas_draw_skinned_rig(view.canvas, view.camera, *rig, skin,
                             {.pos = machine.pos + machine_death_shake(machine),
                              .yaw = stance.yaw,
-                             .light = hit_light(machine)});
+                             .light = hit_light(machine),
+                             .darkness = machine_darkness(machine)});
 }
 
 bool machine_is_drawn(const View& view, const Game& game, const Machine& machine) {
@@ -347,7 +350,8 @@ Vec3 foe_fog(Vec3 fog) {
 
 void thing_draw(View& view, const Game& game, const Drawn& thing) {
     if (thing.machine) {
-        const Vec3 fog = std::exchange(view.canvas.fog_colour, foe_fog(view.canvas.fog_colour));
+        const Vec3 fog = view.canvas.fog_colour;
+        if (thing.machine->alive) view.canvas.fog_colour = foe_fog(fog);
         machine_draw(view, game, *thing.machine);
         view.canvas.fog_colour = fog;
     }
@@ -375,6 +379,22 @@ void weak_spots_draw(View& view, const Game& game, const Machine& machine) {
     for (const ZonePoint& spot : machine_zone_points(machine_rig(game, machine), machine))
         if (zones[spot.zone].zone_class == ZoneClass::weak_spot)
             glow(view, spot.point, 15, {1, 0.65f, 0.15f});
+}
+
+// Far away the eyes on its skin are smaller than a pixel; their light still tells that it lives.
+void eyes_draw(View& view, const Game& game, const Machine& machine) {
+    constexpr float SKIN_TELLS = 4 * CELL_SIZE;
+    const float distance = distance_to(view, ground(machine.pos));
+    if (!machine_can_be_hit(machine) || machine.body || machine_is_buried(machine) ||
+        distance < SKIN_TELLS || distance > SIGHT ||
+        !near_visible_cell(view.visibility, game.level, ground(machine.pos)))
+        return;
+    const Rig* rig = machine_rig(game, machine);
+    const auto head = rig ? rig_part(*rig, "head") : std::nullopt;
+    if (!head) return;
+    const Vec3 middle = machine_part_points(*rig, machine, std::span(&*head, 1))[0];
+    const Vec3 before_it = unit_vector(view.camera.eye - middle) * (16 * machine_scale(machine));
+    glow(view, middle + before_it, 0.03f * distance, {1, 0.2f, 0.08f});
 }
 
 // Grows sharper on the machine that the marine's weapon follows.
@@ -483,7 +503,10 @@ void frame_draw_ground_patches(View& view, const Game& game) {
 
 void frame_draw_beams_and_marks(View& view, const Game& game) {
     for (const Beam& beam : game.beams) beam_draw(view, beam);
-    for (const Machine& machine : game.machines) weak_spots_draw(view, game, machine);
+    for (const Machine& machine : game.machines) {
+        weak_spots_draw(view, game, machine);
+        eyes_draw(view, game, machine);
+    }
     for (const MachineHitMark& hit : game.machine_hits) {
         const float left = std::max(1 - 2 * hit.age, 0.0f);
         glow(view, hit.point, (50 * hit.strength + 30) * left, {left, 0.8f * left, 0.4f * left});
@@ -531,7 +554,7 @@ void frame_draw_weapon(View& view, const Game& game, const Player& marine) {
         lights[i] = light_cube_at(cube, at_height(flat, up)) * 0.6f;
     }
     constexpr float BEFORE_ALL = 250;
-    canvas_draw_rig_faces(view.canvas, camera, *rig, vertices, lights, BEFORE_ALL);
+    canvas_draw_rig_faces(view.canvas, camera, *rig, {vertices, lights, BEFORE_ALL});
 
     const float flash = clamp(marine.gear.flash_time / MUZZLE_FLASH_TIME, 0, 1);
     if (marine.gear.weapon == FIST || flash <= 0.01f) return;

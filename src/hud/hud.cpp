@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -47,6 +48,20 @@ void glyph_draw(Canvas& canvas, int x, int y, char letter, uint32_t colour, int 
     }
 }
 
+// Broken at blanks where a line would be longer than `limit` letters.
+std::vector<std::string_view> lines_fitting(std::string_view text, int limit) {
+    std::vector<std::string_view> lines;
+    const auto most = size_t(std::max(limit, 1));
+    while (text.size() > most) {
+        const size_t blank = text.rfind(' ', most);
+        const size_t end = blank == text.npos || blank == 0 ? most : blank;
+        lines.push_back(text.substr(0, end));
+        text.remove_prefix(end == blank ? end + 1 : end);
+    }
+    lines.push_back(text);
+    return lines;
+}
+
 }  // namespace
 
 HudLayout hud_layout(const Canvas& canvas) {
@@ -64,6 +79,17 @@ void hud_fill_box(Canvas& canvas, int x0, int y0, int x1, int y1, uint32_t colou
     for (int row = std::max(y0 * scale, 0); row < bottom; ++row) {
         std::fill_n(canvas.pixels.begin() + row * width + left, right - left, colour);
     }
+}
+
+std::vector<std::string_view> text_lines(std::string_view text, int width) {
+    int limit = (width + 1) / 4;
+    std::vector<std::string_view> lines = lines_fitting(text, limit);
+    while (limit > 1) {
+        std::vector<std::string_view> narrower = lines_fitting(text, --limit);
+        if (narrower.size() != lines.size()) break;
+        lines = std::move(narrower);
+    }
+    return lines;
 }
 
 void canvas_draw_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 #include "base/numbers.h"
 #include "gfx/view.h"
@@ -40,6 +41,9 @@ constexpr uint32_t colour_lit(uint32_t colour, float light) {
 constexpr int text_width(std::string_view text, int size) {
     return (4 * int(text.size()) - 1) * size;
 }
+
+// As few lines as have room, about as long as each other. They break at blanks.
+std::vector<std::string_view> text_lines(std::string_view text, int width);
 
 // Capitals, 3 x 5 dots of `size` units each. What the font lacks stays blank.
 void canvas_draw_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour,

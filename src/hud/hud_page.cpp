@@ -49,11 +49,11 @@ void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine
         hud_draw_shoulder_weapon_status(page, shoulder_weapon_name(game.cycle),
                                         marine.gear.shoulder_charge, marine.gear.shoulder_time > 0,
                                         game.clock);
-    draw_maps(page, view, game);
     if (game.players.size() > 1) hud_draw_squad_panel(page, game.players, game.local_index);
     hud_draw_voice_panel(page, view.voice, game);
     if (const auto& bar = game.hud.boss_bar)
         hud_draw_boss_bar(page, bar->name, bar->target, bar->shown, std::min(2 * bar->hold, 1.0f));
+    draw_maps(page, view, game);  // an open map covers the rest
 }
 
 // Whether the marine and its mates stand, are down or dead.

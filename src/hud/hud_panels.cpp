@@ -109,16 +109,17 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
     const int widest = std::max(text_width(rows[0], 1), text_width(rows[1], 1));
 
     const int wide = std::max(4 * size * int(title.size()) + 21, widest + 5);
-    const int half = truncate_to<int>(float(wide) * std::min(5 * seconds_left, 1.0f) * 0.5f);
-    const int left = width / 2 - half, right = width / 2 + half, top = height / 4;
+    const int left = width / 2 - wide / 2, right = width / 2 + wide / 2, top = height / 4;
     const int bottom = top + (rest.empty() ? 28 : 36);
-    hud_fill_box(canvas, left, top - 6, right, bottom, 0x101010);
-    hud_fill_box(canvas, left, top - 7, right, top - 6, GOLD);
-    hud_fill_box(canvas, left, bottom, right, bottom + 1, GOLD);
-    if (2 * half < wide - 2) return;
-    hud_text_centred(canvas, top + 9 - 3 * size, title, TITLE, size);
-    hud_text_centred(canvas, top + 19, rows[0], GOLD, 1);
-    hud_text_centred(canvas, top + 27, rows[1], GOLD, 1);
+    // The texts and their ground go together.
+    const float opacity = 5 * seconds_left;
+    const uint32_t gold = see_through(GOLD, opacity);
+    hud_fill_box(canvas, left, top - 6, right, bottom, see_through(0x101010, opacity));
+    hud_fill_box(canvas, left, top - 7, right, top - 6, gold);
+    hud_fill_box(canvas, left, bottom, right, bottom + 1, gold);
+    hud_text_centred(canvas, top + 9 - 3 * size, title, see_through(TITLE, opacity), size);
+    hud_text_centred(canvas, top + 19, rows[0], gold, 1);
+    hud_text_centred(canvas, top + 27, rows[1], gold, 1);
 }
 
 void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared) {

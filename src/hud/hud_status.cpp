@@ -37,20 +37,6 @@ void text_right(Canvas& canvas, int margin, int y, std::string_view text, uint32
     canvas_draw_text(canvas, x, y, text, colour, 1);
 }
 
-// Broken at blanks where a line would be longer than `limit` letters.
-std::vector<std::string_view> lines_fitting(std::string_view text, int limit) {
-    std::vector<std::string_view> lines;
-    const auto most = size_t(std::max(limit, 1));
-    while (text.size() > most) {
-        const size_t blank = text.rfind(' ', most);
-        const size_t end = blank == text.npos || blank == 0 ? most : blank;
-        lines.push_back(text.substr(0, end));
-        text.remove_prefix(end == blank ? end + 1 : end);
-    }
-    lines.push_back(text);
-    return lines;
-}
-
 void draw_life(Canvas& canvas, const Player& marine) {
     const int bottom = hud_layout(canvas).height;
     const uint32_t colour = health_colour(marine.health);
@@ -165,14 +151,7 @@ void hud_draw_message(Canvas& canvas, std::string_view text) {
     constexpr int RADAR = 70;   // stays free, and as much on the other side
     constexpr int BOTTOM = 43;  // banners begin there: more lines reach higher
     const HudLayout layout = hud_layout(canvas);
-    int limit = (layout.width - 2 * RADAR - 7) / 4;
-    std::vector<std::string_view> lines = lines_fitting(text, limit);
-    // About as long as each other.
-    while (limit > 1) {
-        std::vector<std::string_view> narrower = lines_fitting(text, --limit);
-        if (narrower.size() != lines.size()) break;
-        lines = std::move(narrower);
-    }
+    const std::vector<std::string_view> lines = text_lines(text, layout.width - 2 * RADAR - 8);
     const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
     const int left = (layout.width - width) / 2, top = BOTTOM - height, scale = layout.scale;

@@ -15,6 +15,7 @@ namespace {
 constexpr int ROW_HEIGHT = 13;   // of an item, in layout units
 constexpr int LINE_HEIGHT = 9;   // of a line of help below the items
 constexpr int ROOM_BELOW = 25;   // for two such lines
+constexpr int ROOM_ABOVE = 17;   // for the page's title
 constexpr int CLICK_WIDTH = 90;  // to both sides of the middle
 constexpr std::string_view TITLE = "VANTRELL";
 constexpr std::string_view SUBTITLE = "A CO-OP SHOOTER ON A DEAD STATION";
@@ -23,7 +24,7 @@ constexpr std::string_view KEYS = "ARROWS / MOUSE  CHOOSE     ENTER / CLICK  SEL
 // Below the title; a page that is too long for that begins higher.
 int items_top(int height, size_t items) {
     const int room = ROW_HEIGHT * int(items) + ROOM_BELOW;
-    return std::max(std::min(height * 40 / 100, height - room), 0);
+    return std::max(std::min(height * 40 / 100, height - room), ROOM_ABOVE);
 }
 
 void shaded_text(Canvas& page, int x, int y, std::string_view text, uint32_t colour, int size) {
@@ -49,10 +50,20 @@ void title_draw(Canvas& page, const HudLayout& layout, int items) {
                 1);
 }
 
-void box_draw(Canvas& page, const HudLayout& layout, const MenuView& menu) {
+int longest_label(const MenuView& menu) {
     size_t longest = 0;
     for (const MenuViewItem& item : menu.items) longest = std::max(longest, item.label.size());
-    const int width = longest == 0 ? 64 : int(longest) * 8 - 2 + 64;
+    return int(longest);
+}
+
+// Large letters, or small ones where an item would not fit between its marks.
+int letters_size(const HudLayout& layout, const MenuView& menu) {
+    return 8 * (longest_label(menu) + 4) <= layout.width ? 2 : 1;
+}
+
+void box_draw(Canvas& page, const HudLayout& layout, const MenuView& menu, int size) {
+    const int longest = longest_label(menu);
+    const int width = longest == 0 ? 64 : (4 * longest - 1) * size + 64;
     const int left = (layout.width - width) / 2;
     const int top = items_top(layout.height, menu.items.size());
     const int lines = int(menu.help.size());
@@ -61,19 +72,20 @@ void box_draw(Canvas& page, const HudLayout& layout, const MenuView& menu) {
     hud_fill_box(page, left, top - 7, left + width, bottom, 0x58040306);
 }
 
-void item_draw(Canvas& page, const HudLayout& layout, int y, const MenuViewItem& item,
-               bool is_chosen) {
+void item_draw(Canvas& page, int y, const MenuViewItem& item, int size, bool is_chosen) {
+    const int page_width = hud_layout(page).width;
     std::string text = item.label;
     uint32_t colour = 0xC8C0C8;
     if (is_chosen) {
-        const int width = 8 * int(text.size()) + 22;
-        const int left = (layout.width - width) / 2;
+        const int width = 4 * size * int(text.size()) + 22;
+        const int left = (page_width - width) / 2;
         hud_fill_box(page, left, y - 3, left + width, y + 13, 0x80301808);
         text = fmt::format("> {} <", text);
         colour = 0xFFE8B0;
     }
-    const int x = (layout.width + 2 - 8 * int(text.size())) / 2;
-    shaded_text(page, x, y, text, item.enabled ? colour : 0x585058, 2);
+    const int x = (page_width - text_width(text, size)) / 2;
+    const int lower = size == 1 ? 2 : 0;  // in the middle of the row
+    shaded_text(page, x, y + lower, text, item.enabled ? colour : 0x585058, size);
 }
 
 }  // namespace
@@ -86,10 +98,11 @@ void menu_draw(Canvas& page, const MenuView& menu) {
     const int title_x = (layout.width + 1) / 2 - 2 * int(menu.title.size());
     shaded_text(page, title_x, top - 16, menu.title, 0xE8C060, 1);
 
-    box_draw(page, layout, menu);
+    const int size = letters_size(layout, menu);
+    box_draw(page, layout, menu, size);
     int y = top;
     for (size_t i = 0; i < menu.items.size(); ++i) {
-        item_draw(page, layout, y, menu.items[i], i == menu.selected);
+        item_draw(page, y, menu.items[i], size, i == menu.selected);
         y += ROW_HEIGHT;
     }
     y += 10;

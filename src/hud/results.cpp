@@ -193,7 +193,8 @@ ScoreTableLayout score_table_measure(const ResultsTable& table, int available) {
     const int texts = std::accumulate(out.columns.begin(), out.columns.end(), name);
     out.name = name + 8;
     out.gap = gap_for(available - 8, texts);
-    out.width = texts + int(out.columns.size()) * out.gap + 20;
+    out.width =
+        std::max(texts + int(out.columns.size()) * out.gap + 20, text_width(table.title, 1) + 12);
     for (const AwardLine& award : table.awards)
         for (const std::string_view text :
              {award.title, std::string_view(award.name), std::string_view(award.value)})

@@ -136,6 +136,10 @@ constexpr int TAG_LINE = 8;  // above a block
 constexpr int LINE = 13;     // of a block, in large letters
 constexpr int FOOT = 46;     // rows below that belong to goal, tip and prompt
 
+constexpr int title_end(int height) {
+    return height / 18 + 30;
+}
+
 // All its colours grow dark together.
 struct ScreenBrush {
     Canvas& canvas;
@@ -188,7 +192,7 @@ int column_height(std::span<const CardLine> blocks, const ColumnLook& look, bool
 // In large letters, or in small ones from the title on when there is too much to tell.
 ColumnLook column_look(const HudLayout& layout, std::span<const CardLine> blocks) {
     const ColumnLook large{.top = layout.height * 34 / 100, .size = 2, .line = LINE, .gap = 6};
-    const ColumnLook small{.top = layout.height / 18 + 32, .size = 1, .line = 7, .gap = 5};
+    const ColumnLook small{.top = title_end(layout.height) + 2, .size = 1, .line = 7, .gap = 5};
     const int tallest =
         std::max(column_height(blocks, large, false), column_height(blocks, large, true));
     return large.top + tallest <= layout.height - FOOT ? large : small;
@@ -267,14 +271,25 @@ void blocks_below(const ScreenBrush& brush, std::span<const CardLine> blocks, in
     }
 }
 
+// The title stays free: in a low window the run so far is left out, then the last distinctions.
+ResultsTable results_fitting(ResultsTable table, const HudLayout& layout) {
+    const int room = layout.height - FOOT - title_end(layout.height);
+    const auto is_too_high = [&] { return score_table_measure(table, layout.width).height > room; };
+    if (is_too_high())
+        for (ResultsRow& row : table.rows) row.second.reset();
+    while (is_too_high() && !table.awards.empty()) table.awards.pop_back();
+    return table;
+}
+
 // The table, and the blocks where there is room for them.
 void results_draw(const ScreenBrush& brush, const BetweenSectors& screen, size_t come) {
     const std::span<const CardLine> blocks = screen.card.lines;
     const auto [scale, width, height] = brush.layout;
-    const ScoreTableLayout table = score_table_measure(*screen.results, width);
-    const int top = std::max(std::min(height - table.height - FOOT, height / 18 + 30), 2);
+    const ResultsTable results = results_fitting(*screen.results, brush.layout);
+    const ScoreTableLayout table = score_table_measure(results, width);
+    const int top = std::max(std::min(height - table.height - FOOT, title_end(height)), 2);
     const float shown = clamp((screen.time - 0.6f) / 0.3f, 0, 1) * screen.opacity;
-    hud_draw_score_table(brush.canvas, *screen.results, table, screen.time, top, shown);
+    hud_draw_score_table(brush.canvas, results, table, screen.time, top, shown);
     int widest = 0;
     for (const CardLine& line : blocks) widest = std::max(widest, block_width(line, 2));
     if (width >= table.width + 32 + 2 * widest)
@@ -295,7 +310,12 @@ void title_draw(const ScreenBrush& brush, const SectorCard& card, float time) {
 void foot_draw(const ScreenBrush& brush, const BetweenSectors& screen) {
     const int height = brush.layout.height;
     if (screen.time < 2.2f) return;
-    brush.centred(height - 40, screen.card.goal, 0xE8C060);
+    const auto goal = text_lines(screen.card.goal, brush.layout.width - 8);
+    int y = height - 34 - 6 * int(goal.size());
+    for (const std::string_view line : goal) {
+        brush.centred(y, line, 0xE8C060);
+        y += 7;
+    }
     brush.centred(height - 29, screen.tip, 0xC8C0D0);
     if (screen.time < 2.5f) return;
     if (screen.waiting)

@@ -41,7 +41,9 @@ void rig_draw(View& view, const SceneBuilder& lists, const DrawItem& item, const
         skin.normals.push_back(way_turned(inst, normal) * (1 / scale));
     }
     canvas_draw_skinned_rig(view.canvas, view.camera, rig, skin,
-                            {.pos = item.centre, .light = 1 + 0.5f * inst.glow});
+                            {.pos = item.centre,
+                             .light = 1 + 0.5f * std::max(inst.glow, 0.0f),
+                             .darkness = inst_darkness(inst)});
 }
 
 void box_draw(View& view, const SceneBuilder& lists, const DrawItem& item) {

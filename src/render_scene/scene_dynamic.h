@@ -109,6 +109,13 @@ constexpr auto SHOULDER_RIGS =
 // Living machines, in the accent colour of the grade.
 constexpr float MACHINE_MARK = 1.045f;
 
+// Neither an outline nor a colour of its own.
+constexpr float WRECK_MARK = 1.23f;
+
+// The last number of an instance's colour is the life in its skin.
+void inst_darken(Inst& inst, float darkness);
+float inst_darkness(const Inst& inst);
+
 // Where the line of a lasher starts that is out.
 struct WinchPoint {
     size_t machine = 0;

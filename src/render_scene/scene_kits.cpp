@@ -13,16 +13,23 @@ namespace {
 
 constexpr float SHADOW_SIGHT = 1400;  // beyond it their shadows stand still
 
+// Machines that stand in stock have never been switched on: their lights are out, nothing moves.
+bool is_machine(const Rig& rig) {
+    return std::ranges::find(rig.clips, "death", &RigClip::name) != rig.clips.end();
+}
+
 void kit_draw(ScenePass& pass, size_t number, const Kit& kit, size_t rig) {
     const Rig& form = pass.rigs[rig].rig;
     const auto idle = std::ranges::find(form.clips, "idle", &RigClip::name);
-    const bool moves = idle != form.clips.end();
-    float time = pass.game.clock;
-    if (moves) time += kit_clip_shift(number) * clip_length(*idle);
+    const bool is_stock = is_machine(form);
+    const bool moves = idle != form.clips.end() && !is_stock;
+    float time = 0;
+    if (moves) time = pass.game.clock + kit_clip_shift(number) * clip_length(*idle);
 
     const Vec3 place = kit.pos;
     const uint32_t inst =
         scene_push_idle_rig(pass.out, form, uint32_t(rig), time, place, kit.yaw, kit.scale);
+    if (is_stock) inst_darken(pass.out.insts[inst], 1);
     const float distance = length(ground(place - pass.view.eye));
     const bool is_near = distance < form.radius * kit.scale + SHADOW_SIGHT;
     const uint32_t step = moves && is_near ? truncate_to<uint32_t>(30 * pass.game.clock) : 0;

@@ -8,6 +8,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/zones.h"
+#include "gfx/dead_looks.h"
 #include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
@@ -157,8 +158,8 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     if (entry.weapon_bones.empty()) return;
     const uint32_t gun =
         scene_push_instance(pass.out, entry.weapon_bones, uint32_t(*weapon), drawn, entry.yaw);
-    machine_inst_colour(pass.out.insts[gun], machine);
     pass.out.insts[gun].glow = shoulder_glow(machine);
+    machine_inst_colour(pass.out.insts[gun], machine);
     scene_draw_rig(pass, *weapon, gun, stable_hash(content, std::string_view("shoulder")), centre,
                    0.85f * height);
 }
@@ -166,9 +167,19 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
 }  // namespace
 
 void machine_inst_colour(Inst& inst, const Machine& machine) {
-    if (!machine.alive) return;
+    if (!machine.alive) return inst_darken(inst, machine_darkness(machine));
     inst.mark = MACHINE_MARK;
     if (machine.hurt.stun_time > 0) inst.tint = HIT_TINT;
+}
+
+void inst_darken(Inst& inst, float darkness) {
+    inst.color.w = 1 - darkness;
+    inst.glow = lights_are_out(darkness) ? -0.5f : 0;
+    if (lights_are_out(darkness)) inst.mark = WRECK_MARK;
+}
+
+float inst_darkness(const Inst& inst) {
+    return 1 - inst.color.w;
 }
 
 std::optional<size_t> scene_shoulder_rig(const ScenePass& pass, const Machine& machine) {

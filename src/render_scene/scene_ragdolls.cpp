@@ -3,6 +3,7 @@
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "enemies/zones.h"
+#include "gfx/dead_looks.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
@@ -10,15 +11,6 @@
 namespace {
 
 constexpr float SINK = 24;  // how deep a body has gone into the floor when it has faded
-
-// Eyes and cores go out within that many seconds, not without a last flicker.
-constexpr float GOES_OUT = 1.4f;
-constexpr float DARK = -0.5f;
-
-float wreck_glow(float age) {
-    const bool flickers = age < GOES_OUT && int(age * 17) % 3 == 0;
-    return flickers ? 0 : DARK * clamp(age / GOES_OUT, 0, 1);
-}
 
 std::vector<Bone> ragdoll_bones(const Ragdoll& ragdoll, const Rig& rig,
                                 std::span<const PartMatrix> pose) {
@@ -61,7 +53,8 @@ void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
         stable_hash(ragdoll.owner, std::string_view("wreck"), ragdoll.step_count, ragdoll.fade);
     const uint32_t body = scene_push_instance(pass.out, ragdoll_bones(ragdoll, rig, pose),
                                               uint32_t(rig_index), place, 0);
-    pass.out.insts[body].glow = wreck_glow(ragdoll.age);
+    const float darkness = wreck_darkness(pass.game, ragdoll);
+    inst_darken(pass.out.insts[body], darkness);
     scene_draw_rig(pass, rig_index, body, content, centre, radius);
     scene_hang_ropes(pass, RopeOwner::machine, ragdoll.owner, rig_index, body,
                      level_floor_at(pass.game.level, ground(centre)));
@@ -73,6 +66,7 @@ void ragdoll_draw(ScenePass& pass, const Ragdoll& ragdoll, size_t rig_index) {
         bones.push_back(bone_of(matrix));
     if (bones.empty()) return;
     const uint32_t gun = scene_push_instance(pass.out, bones, uint32_t(*weapon), place, 0);
+    inst_darken(pass.out.insts[gun], darkness);
     scene_draw_rig(pass, *weapon, gun, stable_hash(content, std::string_view("shoulder")), centre,
                    radius);
 }

@@ -3,6 +3,7 @@
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "enemies/titans.h"
+#include "gfx/dead_looks.h"
 #include "levels/world.h"
 #include "render_scene/scene_dynamic.h"
 
@@ -32,7 +33,8 @@ void titan_draw(ScenePass& pass, size_t number, size_t rig, std::span<const Part
     for (const PartMatrix& matrix : pose) bones.push_back(bone_of(matrix));
     const uint32_t inst = scene_push_instance(pass.out, bones, uint32_t(rig), titan.pos, titan.yaw);
     pass.out.insts[inst].glow = titan_glow(titan);
-    pass.out.insts[inst].mark = titan.alive ? 1.045f : 1.0f;
+    pass.out.insts[inst].mark = titan.alive ? MACHINE_MARK : 0;
+    if (!titan.alive) inst_darken(pass.out.insts[inst], titan_darkness(titan));
     const uint64_t content =
         stable_hash(std::string_view("titan"), uint64_t(number), uint8_t(titan.phase),
                     truncate_to<uint32_t>(12 * pass.game.clock), titan.alive);

@@ -11,10 +11,13 @@
 #include "base/lists.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/trig.h"
 #include "duties.h"
 #include "frame.h"
 #include "game/game.h"
+#include "game/game_tick.h"
 #include "game/sectors.h"
+#include "gfx/view.h"
 #include "levels/world.h"
 #include "pilot.h"
 #include "run.h"
@@ -147,14 +150,35 @@ void marine_face(Game& game, Cell cell) {
     game_step(game, {.yaw_change = std::atan2(way.z, way.x) - marine.yaw}, {});
 }
 
+// "wreck:12": stands so many cells from the wreck that fell last, where it can be seen, and looks
+// there.
+void wreck_face(Game& game, float cells) {
+    if (game.ragdolls.empty()) return;
+    const Vec3 wreck = game.ragdolls.back().bodies[0].position;
+    Player& marine = game.players[game.local_index];
+    for (int turn = 0; turn < 64; ++turn) {
+        const Vec2 spot =
+            ground(wreck) + heading_direction(float(turn) * TAU / 64) * (cells * CELL_SIZE);
+        const Vec3 eye = at_height(spot, level_floor_at(game.level, spot) + EYE_HEIGHT);
+        if (!game_point_visible_from(game, eye, raised(wreck, 10))) continue;
+        marine.pos = eye;
+        marine_face(game, world_cell_at(ground(wreck)));
+        return;
+    }
+}
+
 // Whether the word means something.
 bool tape_word(TapeRun& run, const std::string& word) {
     if (word == "unhurt") {
         run.game.cheat.no_harm = true;
     } else if (word == "--squad") {
         run.tells_duties = true;
+    } else if (word.ends_with(".plain.png")) {
+        plain_frame_save(run.game, word);
     } else if (word.ends_with(".png")) {
         frame_save(run.game, word);
+    } else if (word.starts_with("wreck:")) {
+        wreck_face(run.game, text_number<float>(word.substr(6)).value_or(10));
     } else if (const auto cell = tape_cell(word, "face:")) {
         marine_face(run.game, *cell);
     } else if (const auto goal = tape_cell(word, "to:")) {
@@ -189,7 +213,9 @@ int run_show(Words words) {
 
 const bool added = show_add(
     {"run",
-     "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z fight:9 unhurt --squad FILE.png ...] | "
+     "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z wreck:CELLS fight:9 unhurt --squad "
+     "FILE.png "
+     "FILE.plain.png ...] | "
      "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell --watch "
      "SECONDS --map]",
      "a marine plays a tape: its way on the map, its ammunition, pictures between, what the "

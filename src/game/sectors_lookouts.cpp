@@ -1,0 +1,65 @@
+#include <vector>
+
+#include "base/trig.h"
+#include "game/sectors.h"
+#include "levels/world.h"
+
+// Machines wait for marines with their eyes on the way from the start of the sector.
+
+namespace {
+
+constexpr int UNREACHED = -1;
+
+// Per cell: the next one on the shortest way back to the start, which is its own. Doors and steps
+// are no hindrance: sooner or later marines get through.
+std::vector<int> ways_back(const Level& level) {
+    std::vector<int> back(level.kind.size(), UNREACHED);
+    const Cell start = world_cell_at(level.start);
+    if (!world_has_cell(level, start)) return back;
+    back[world_index(level, start)] = int(world_index(level, start));
+    std::vector<Cell> queue{start};
+    for (size_t next = 0; next < queue.size(); ++next) {
+        const Cell cell = queue[next];
+        for (const Cell to : {
+                 Cell{cell.x + 1, cell.z    },
+                 Cell{cell.x - 1, cell.z    },
+                 Cell{cell.x,     cell.z + 1},
+                 Cell{cell.x,     cell.z - 1}
+        }) {
+            if (!world_cell_is_open(level, to) || world_cell_is_wet(level, to)) continue;
+            int& way = back[world_index(level, to)];
+            if (way != UNREACHED) continue;
+            way = int(world_index(level, cell));
+            queue.push_back(to);
+        }
+    }
+    return back;
+}
+
+// The first place on the way back that the machine does not see: there marines will turn up.
+Vec2 lookout_of(const Level& level, const std::vector<int>& back, const Machine& machine) {
+    const Vec3 eye = raised(machine.pos, EYE_HEIGHT);
+    const auto is_seen = [&](Cell cell) {
+        const float height = world_floor_at(level, cell) + EYE_HEIGHT;
+        return world_line_clear(level, eye, at_height(cell_centre(cell), height));
+    };
+    const Cell start = world_cell_at(level.start);
+    Cell cell = world_cell_at(ground(machine.pos));
+    do {
+        const int next = world_has_cell(level, cell) ? back[world_index(level, cell)] : UNREACHED;
+        if (next == UNREACHED) return level.start;
+        cell = {next % int(level.width), next / int(level.width)};
+    } while (cell != start && is_seen(cell));
+    return cell_centre(cell);
+}
+
+}  // namespace
+
+void machines_look_out(Game& game) {
+    const std::vector<int> back = ways_back(game.level);
+    for (Machine& machine : game.machines) {
+        if (machine.body) continue;  // lies curled up
+        const Vec2 way = lookout_of(game.level, back, machine) - ground(machine.pos);
+        machine.yaw = machine.move_yaw = heading_of(way);
+    }
+}
