@@ -136,6 +136,10 @@ constexpr int TAG_LINE = 8;  // above a block
 constexpr int LINE = 13;     // of a block, in large letters
 constexpr int FOOT = 46;     // rows below that belong to goal, tip and prompt
 
+// Blocks below the table stand in rows.
+constexpr int BLOCK_GAP = 6;
+constexpr int BLOCK_HEIGHT = 21;
+
 constexpr int title_end(int height) {
     return height / 18 + 30;
 }
@@ -247,13 +251,13 @@ void list_draw(const ScreenBrush& brush, int middle, int y, std::string_view lis
 
 // Below the table, a line each, as many as there is room for.
 void blocks_below(const ScreenBrush& brush, std::span<const CardLine> blocks, int table_end) {
-    constexpr int ROW = 23, SPACE = 30;
+    constexpr int SPACE = 30;
     const auto width_of = [](const CardLine& block) {
         const std::string joined = fmt::format("{}", fmt::join(block.texts, ", "));
         return std::max(text_width(joined, 2), text_width(block.tag, 1)) + SPACE;
     };
-    int y = table_end + 6;
-    while (!blocks.empty() && brush.layout.height - FOOT >= y + ROW - 2) {
+    int y = table_end + BLOCK_GAP;
+    while (!blocks.empty() && brush.layout.height - FOOT >= y + BLOCK_HEIGHT) {
         int width = width_of(blocks[0]);
         size_t count = 1;
         while (count < blocks.size() && width + width_of(blocks[count]) <= brush.layout.width - 16)
@@ -267,17 +271,23 @@ void blocks_below(const ScreenBrush& brush, std::span<const CardLine> blocks, in
             x += width_of(block);
         }
         blocks = blocks.subspan(count);
-        y += ROW;
+        y += BLOCK_HEIGHT + 2;
     }
 }
 
-// The title stays free: in a low window the run so far is left out, then the last distinctions.
+// In a low window the run so far gives way to the title and to a first row of blocks, then the last
+// distinctions to the title.
 ResultsTable results_fitting(ResultsTable table, const HudLayout& layout) {
     const int room = layout.height - FOOT - title_end(layout.height);
-    const auto is_too_high = [&] { return score_table_measure(table, layout.width).height > room; };
-    if (is_too_high())
-        for (ResultsRow& row : table.rows) row.second.reset();
-    while (is_too_high() && !table.awards.empty()) table.awards.pop_back();
+    const auto fits = [&](const ResultsTable& results, int below) {
+        return score_table_measure(results, layout.width).height + below <= room;
+    };
+    ResultsTable brief = table;
+    for (ResultsRow& row : brief.rows) row.second.reset();
+    constexpr int BLOCKS = BLOCK_GAP + BLOCK_HEIGHT;
+    const bool makes_room = !fits(table, BLOCKS) && fits(brief, BLOCKS);
+    if (makes_room || !fits(table, 0)) table = std::move(brief);
+    while (!fits(table, 0) && !table.awards.empty()) table.awards.pop_back();
     return table;
 }
 
