@@ -257,6 +257,70 @@ TEST(Heard, StormsLoadsAndMeteors) {
               "far_gust far_gust");
 }
 
+// How loud the loop is in this tick, 0 if it is silent.
+static float loop_gain(const EarsState& ears, std::string_view name) {
+    const auto loop = std::ranges::find(ears.loops, name, name_of);
+    return loop == ears.loops.end() ? 0 : loop->gain;
+}
+
+TEST(Heard, AMeteorByWhomItWillStrikeASecondBefore) {
+    Game game = game_from_map("M..");
+    game.level.meteors.emplace();
+    game.level.meteors->rings = {
+        {.pos = ahead(game, 0, 0), .time = METEOR_WARNING - 0.95f}
+    };
+    EarsState ears;
+    ears_build(ears, game);
+    EXPECT_GT(loop_gain(ears, "shell_whistle"), 0.8f);
+}
+
+TEST(Heard, AWaveOfTheHeraldAsItComesNearer) {
+    Game game = game_from_map("M...............");
+    const Vec3 feet = ahead(game, 900, 0);
+    game.titan.list = {
+        {.pos = feet,
+         .ring_origin = feet,
+         .ring_yaw = PI,
+         .kind = TitanKind::herald,
+         .ring_kind = 1}
+    };
+    Titan& herald = game.titan.list[0];
+    EarsState ears;
+    ears_build(ears, game);
+    const auto gain_at = [&](float time) {
+        herald.ring_time = time;
+        ears_build(ears, game);
+        return loop_gain(ears, "burrow_loop");
+    };
+    EXPECT_EQ(gain_at(-1), 0);
+    const float far = gain_at(0);
+    EXPECT_GT(far, 0.3f);
+    EXPECT_GT(gain_at(0.7f), 1.5f * far);
+    EXPECT_EQ(gain_at(2), 0);
+}
+
+TEST(Heard, ALightMachineMoreLoudlyFromBehind) {
+    Game game = game_from_map("M.....g");
+    game.cheat.no_harm = true;
+    // Two pairs of ears hear the same steps, one with its back to them.
+    EarsState facing, turned;
+    float before = 0, behind = 0;
+    const auto add_steps = [&](EarsState& ears, float& sum) {
+        ears_build(ears, game);
+        for (const HeardSound& sound : ears.one_shots)
+            if (name_of(sound) == "step_claw") sum += sound.gain;
+    };
+    for (int tick = 0; tick < 240; ++tick) {
+        game_step(game, {}, {});
+        add_steps(facing, before);
+        game.players[0].yaw += PI;
+        add_steps(turned, behind);
+        game.players[0].yaw -= PI;
+    }
+    EXPECT_GT(before, 0);
+    EXPECT_GT(behind, 2 * before);
+}
+
 // Whoever listens can step aside: no blow comes out of silence.
 TEST(Heard, EachBlowOfAMachineIsAnnouncedByASound) {
     constexpr const char* HALL =

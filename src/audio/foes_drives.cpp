@@ -10,6 +10,16 @@ namespace {
 
 constexpr float CLIP_EVENT_RANGE = 2600;
 
+// Whom the listener does not see must be heard: light machines are up to three times as loud at its
+// back as before its eyes.
+float unseen_gain(const HeardMachine& m) {
+    const Listener& ear = m.ears.listener;
+    const Vec2 way = ground(m.now.pos - ear.pos);
+    const Vec2 back{-ear.right.z, ear.right.x};
+    const float behind = dot(way, back) / std::max(length(way), 1.0f);
+    return 1 + 2 * clamp(0.5f + behind, 0, 1);
+}
+
 // --- Engines
 
 void engine_heard(const HeardMachine& m) {
@@ -21,8 +31,8 @@ void engine_heard(const HeardMachine& m) {
 
 void hover_heard(const HeardMachine& m, float speed) {
     if (m.now.kind != MachineKind::wraith) return;
-    machine_loop(m, MachineLoop::hover, Sound::hover_wraith, machine_aim_point(m.now), 1,
-                 0.94f + std::min(speed / 400, 0.25f));
+    machine_loop(m, MachineLoop::hover, Sound::hover_wraith, machine_aim_point(m.now),
+                 unseen_gain(m), 0.94f + std::min(speed / 400, 0.25f));
 }
 
 // It grinds while it moves under the ground, and loudest as it comes up.
@@ -57,7 +67,8 @@ void step_heard(const HeardMachine& m) {
     const MachineState state = m.now.state;
     if (state == roll || state == crouch || state == leap || state == dash) return;
     const float weight = machine_weight(m.now);
-    const Playing by_weight{.pitch = weight_pitch(weight)};
+    const Playing by_weight{.gain = weight < 1.6f ? unseen_gain(m) : 1,
+                            .pitch = weight_pitch(weight)};
     const Playing own{.pitch = m.voice.pitch};
     switch (m.voice.gait) {
         case Gait::none:

@@ -5,10 +5,14 @@
 
 #include "audio/foes.h"
 #include "audio/notes.h"
+#include "base/numbers.h"
+#include "base/trig.h"
+#include "enemies/herald_fight.h"
 
 namespace {
 
 constexpr uint32_t FIRST_GUN_EMITTER = 0x200F000;
+constexpr uint32_t FIRST_WAVE_EMITTER = 0x200F100;
 
 struct HeardTitan {
     EarsState& ears;
@@ -131,10 +135,25 @@ void volley_heard(const HeardTitan& t) {
                             1.1f, 0.8f);
 }
 
+// The ground grinds where the wave of THE HERALD is nearest, deeper under one that is too tall to
+// be jumped over.
+void wave_heard(const HeardTitan& t) {
+    const HeraldRing* ring = t.now.kind == TitanKind::herald ? herald_ring(t.now) : nullptr;
+    if (!ring) return;
+    const Vec2 way = ground(t.ears.listener.pos - t.now.ring_origin);
+    const float aside =
+        clamp(angle_wrap(heading_of(way) - t.now.ring_yaw), -ring->half, ring->half);
+    const Vec2 front = heading_direction(t.now.ring_yaw + aside) * herald_ring_radius(t.now, *ring);
+    const bool is_tall = ring->clearance > 24;
+    ears_loop_candidate(t.ears, t.game, FIRST_WAVE_EMITTER | t.now.id, Sound::burrow_loop,
+                        t.now.ring_origin + at_height(front, 20), 1.3f, is_tall ? 0.7f : 1.2f);
+}
+
 void titan_heard(const HeardTitan& t) {
     step_heard(t);
     phase_heard(t);
     volley_heard(t);
+    wave_heard(t);
     if (t.was.alive && !t.now.alive)
         titan_emit(t, body_of(t.now), Sound::death_boss, {.gain = 1.4f, .pitch = 0.75f});
     if (t.now.fallen && !t.was.fallen) titan_emit(t, t.now.pos, FALL);

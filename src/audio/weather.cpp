@@ -108,8 +108,10 @@ void meteors_heard(EarsState& ears, const Game& game, const MeteorField& meteors
             struck.push_back(ring.id);
             notes_emit(ears, game, raised(ring.pos, 10), STRIKES);
         } else if (ring.time >= METEOR_WARNING - 1) {
+            // From where it will strike: the rock itself is too high to be heard in time by those
+            // who stand there.
             ears_loop_candidate(ears, game, FIRST_METEOR_EMITTER + (ring.id & 255),
-                                Sound::shell_whistle, meteor_rock(ring), 1.2f,
+                                Sound::shell_whistle, raised(ring.pos, 60), 1.2f,
                                 0.7f + 0.5f * (ring.time - 0.8f));
         }
     }
