@@ -12,6 +12,7 @@
 #include "bot/bot_sight.h"
 #include "bot/bot_targets.h"
 #include "bot/bot_threats.h"
+#include "enemies/herald_fight.h"
 #include "enemies/titan_fight.h"
 #include "levels/world.h"
 
@@ -206,23 +207,15 @@ void beam_dodge(const Duel& duel, BotSteer& steer) {
     if (steer.move == Vec2{}) steer.move = bot_steer_probe(duel.game.level, duel.marine, -away);
 }
 
-// How far a shock wave has run.
-std::optional<float> ring_radius(const Duel& duel) {
-    const Titan& titan = duel.titan;
-    if (titan.ring_kind == 0 || titan.ring_time < 0) return {};
-    const bool is_slam = titan.ring_kind == 3;
-    const float radius = is_slam ? 620 * titan.ring_time + 30 : 850 * titan.ring_time + 260;
-    if (radius >= (is_slam ? 1150 : 1250)) return {};
-    const float bearing = heading_of(duel.at - ground(titan.ring_origin)) - titan.ring_yaw;
-    if (titan.ring_kind == 1 && std::abs(angle_wrap(bearing)) > 1.9f) return {};
-    return radius;
-}
-
+// A wave that is at the marine in a moment.
 bool ring_comes(const Duel& duel) {
-    const std::optional<float> radius = ring_radius(duel);
-    if (!radius || !duel.marine.on_ground) return false;
-    const float to_go = length(duel.at - ground(duel.titan.ring_origin)) - *radius;
-    return to_go >= -10 && to_go < 130;
+    const Titan& titan = duel.titan;
+    const HeraldRing* ring = herald_ring(titan);
+    if (!ring || !duel.marine.on_ground) return false;
+    const Vec2 way = duel.at - ground(titan.ring_origin);
+    const float to_go = length(way) - herald_ring_radius(titan, *ring);
+    const float aside = std::abs(angle_wrap(heading_of(way) - titan.ring_yaw));
+    return aside <= ring->half && to_go >= -10 && to_go < 130;
 }
 
 bool core_is_exposed(const Duel& duel, size_t index) {
