@@ -25,7 +25,7 @@ TEST(Map, TheWayToTheGoalCanBeWalked) {
             EXPECT_LE(std::abs(x - radar.route[i - 1].x), 1) << sector;
             EXPECT_LE(std::abs(z - radar.route[i - 1].z), 1) << sector;
         }
-        if (radar.route.empty()) continue;  // titans are no goal, and some have a lock before them
+        if (radar.route.empty()) continue;  // some goals have a lock before them
         ++ways;
         const Cell end = world_cell_at(goal->pos);
         EXPECT_LE(std::abs(radar.route.back().x - end.x), 1) << sector;
