@@ -97,9 +97,8 @@ std::optional<MapGoal> boss(const Game& game) {
     });
     if (machine != game.machines.end())
         return goal_at(machine_display_name(*machine), ground(machine->pos), MapGoalKind::boss);
-    const auto titan = std::ranges::find_if(game.titan.list, [](const Titan& candidate) {
-        return candidate.alive && candidate.boss;
-    });
+    const auto titan = std::ranges::find_if(
+        game.titan.list, [](const Titan& candidate) { return candidate.alive && candidate.boss; });
     if (titan == game.titan.list.end()) return {};
     return goal_at(std::string(TITAN_STATS[size_t(titan->kind)].display), ground(titan->pos),
                    MapGoalKind::boss);
