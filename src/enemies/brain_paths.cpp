@@ -76,12 +76,8 @@ bool search_cells(const Level& level, Cell start, Cell goal, PathSearch& search)
         const int index = search.queue[next];
         if (index == goal_index) return true;
         const Cell cell{index % int(level.width), index / int(level.width)};
-        for (const Cell to : {
-                 Cell{cell.x + 1, cell.z    },
-                 Cell{cell.x - 1, cell.z    },
-                 Cell{cell.x,     cell.z + 1},
-                 Cell{cell.x,     cell.z - 1}
-        }) {
+        for (const Cell side : CELL_SIDES) {
+            const Cell to = cell + side;
             if (!world_has_cell(level, to)) continue;
             const size_t to_index = world_index(level, to);
             if (search.parent[to_index] != UNVISITED) continue;

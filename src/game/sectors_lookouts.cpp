@@ -20,12 +20,8 @@ std::vector<int> ways_back(const Level& level) {
     std::vector<Cell> queue{start};
     for (size_t next = 0; next < queue.size(); ++next) {
         const Cell cell = queue[next];
-        for (const Cell to : {
-                 Cell{cell.x + 1, cell.z    },
-                 Cell{cell.x - 1, cell.z    },
-                 Cell{cell.x,     cell.z + 1},
-                 Cell{cell.x,     cell.z - 1}
-        }) {
+        for (const Cell side : CELL_SIDES) {
+            const Cell to = cell + side;
             if (!world_cell_is_open(level, to) || world_cell_is_wet(level, to)) continue;
             int& way = back[world_index(level, to)];
             if (way != UNREACHED) continue;

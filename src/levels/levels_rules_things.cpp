@@ -187,12 +187,8 @@ std::vector<int> ways_to_roofs(const Survey& survey) {
     }
     for (size_t at = 0; at < cells.size(); ++at) {
         const Cell cell = cells[at];
-        for (const Cell next : {
-                 Cell{cell.x + 1, cell.z    },
-                 Cell{cell.x - 1, cell.z    },
-                 Cell{cell.x,     cell.z + 1},
-                 Cell{cell.x,     cell.z - 1}
-        }) {
+        for (const Cell side : CELL_SIDES) {
+            const Cell next = cell + side;
             if (!world_has_cell(level, next)) continue;
             const size_t i = world_index(level, next);
             if (!survey.play.reached[i] || steps[i] >= 0) continue;

@@ -126,17 +126,13 @@ std::array<WallEnd, 2> trim_face_ends(const TrimEdges& trims, const EdgeTable& t
 
 // --- Floor, ceiling, top ---
 
-// In the order of a face's bits.
-constexpr std::array<Cell, 4> NEAR_STEPS{
-    {{1, 0}, {-1, 0}, {0, 1}, {0, -1}}
-};
-
-// The sides where whoever steps over them is dead. They are painted on built floors.
+// The sides where whoever steps over them is dead, in the order of CELL_SIDES. They are painted on
+// built floors.
 uint32_t brink_bits(const Level& level, const CellPlace& place) {
     if (place.liquid || place.in_pool || style_is_rock(place.wall_style)) return 0;
     uint32_t bits = 0;
     for (size_t i = 0; i < 4; ++i) {
-        const CellPlace beside = cell_place(level, place.cell + NEAR_STEPS[i]);
+        const CellPlace beside = cell_place(level, place.cell + CELL_SIDES[i]);
         if (beside.open && (beside.liquid || beside.in_pool)) bits |= 1u << (24 + i);
     }
     return bits;
@@ -147,7 +143,7 @@ template <class Darkens>
 uint32_t near_bits(const Level& level, Cell cell, Darkens darkens) {
     uint32_t bits = 0;
     for (size_t i = 0; i < 4; ++i) {
-        const Cell beside = cell + NEAR_STEPS[i];
+        const Cell beside = cell + CELL_SIDES[i];
         if (!world_cell_is_open(level, beside) || darkens(beside)) bits |= 1u << (11 + i);
     }
     return bits;
