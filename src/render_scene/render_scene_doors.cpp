@@ -314,12 +314,13 @@ void slab_push(std::vector<WorldVertex>& out, const WallLayers& layers, const Ce
         },
             {{{a, 6}, {b, 6}, {b, 58}, {a, 58}}}, -up, stone);
     }
+    const float left = jag(13 + 7 * set.cells.size()), right = jag(26 + 7 * set.cells.size());
     face(
         {
-            at(length_whole, -29, 0), at(length_whole, 29, 0), at(length_whole, 26, 20),
-            at(length_whole, -26, 20)
+            at(length_whole, -29, 0), at(length_whole, 29, 0), at(length_whole, 26, right),
+            at(length_whole, -26, left)
     },
-        {{{3, 0}, {61, 0}, {58, 20}, {6, 20}}}, ahead, stone);
+        {{{3, 0}, {61, 0}, {58, right}, {6, left}}}, ahead, stone);
 }
 
 }  // namespace
