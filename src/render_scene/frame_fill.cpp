@@ -24,7 +24,7 @@ void camera_place(View& view, const Game& game, float aspect) {
     view.canvas.lights.clear();
     view.visible_cells.clear();
     view.aspect = aspect;
-    if (game.predict.has_state && !game.players.empty()) frame_camera_choose(view, game);
+    if (!game.players.empty()) frame_camera_choose(view, game);
 }
 
 // The sector as it is now, and the look that follows from how dark it is there.
