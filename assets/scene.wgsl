@@ -186,6 +186,11 @@ fn brightest(c: vec3f) -> f32 {
     return max(c.r, max(c.g, c.b));
 }
 
+// Of a direction, in full turns, -0.5 to 0.5. Cards do not agree on that of no direction at all.
+fn turn_of(way: vec2f) -> f32 {
+    return atan2(way.y, way.x + 1e-6) / (2.0 * PI);
+}
+
 fn hash3(p: vec3f) -> f32 {
     var q = fract(p * vec3f(0.1031, 0.1030, 0.0973));
     q += dot(q, q.yxz + 33.33);
@@ -834,7 +839,6 @@ struct Wet {
 fn whirl(p: vec3f, hole: vec2f, w: f32, albedo: vec3f, glow: f32, gloss: f32) -> Wet {
     let d = p.xz - hole;
     let r = length(d);
-    let a = atan2(d.y, d.x + 1e-6);
     let reach = 60.0 + 110.0 * w;
     let k = saturate(1.0 - r / reach);
     let throat = 6.0 + 18.0 * w;
@@ -842,7 +846,7 @@ fn whirl(p: vec3f, hole: vec2f, w: f32, albedo: vec3f, glow: f32, gloss: f32) ->
         return Wet(vec3f(0.004, 0.018, 0.002), 0.4 * saturate(r / throat), gloss);
     }
     let funnel = smoothstep(0.75 * reach, throat, r) * w;
-    let arm = fract(3.0 * a / (2.0 * PI) + 1.3 * log2(r + 6.0) - fr.time * (0.7 + 2.4 * w));
+    let arm = fract(3.0 * turn_of(d) + 1.3 * log2(r + 6.0) - fr.time * (0.7 + 2.4 * w));
     let stripe = smoothstep(0.0, 0.05, arm) * smoothstep(0.2, 0.1, arm);
     let clots = smoothstep(0.3, 0.6, puff(0.15 * p.xz + vec2f(1.7, -1.3) * fr.time));
     let speck = f32(hash3(vec3f(floor(0.5 * p.xz), floor(12.0 * fr.time))) >= 0.45);
@@ -858,12 +862,11 @@ fn whirl(p: vec3f, hole: vec2f, w: f32, albedo: vec3f, glow: f32, gloss: f32) ->
 fn drained_floor(p: vec3f, hole: vec2f, albedo: vec3f, glow: f32, gloss: f32) -> Wet {
     let d = p.xz - hole;
     let r = length(d);
-    let a = atan2(d.y, d.x + 1e-6);
     if (r < 30.0) {
         if (r > 25.5) {
             return Wet(vec3f(0.16, 0.17, 0.15), 0.0, 0.6);
         }
-        let bar = abs(fract(10.0 * a / (2.0 * PI)) - 0.5) < 0.17 || abs(r - 15.0) < 2.2;
+        let bar = abs(fract(10.0 * turn_of(d)) - 0.5) < 0.17 || abs(r - 15.0) < 2.2;
         if (bar) {
             return Wet(vec3f(0.10, 0.11, 0.10), 0.0, gloss);
         }
@@ -872,7 +875,7 @@ fn drained_floor(p: vec3f, hole: vec2f, albedo: vec3f, glow: f32, gloss: f32) ->
     let wet = 0.55 * puff(0.075 * p.xz) + 0.45 * puff(0.21 * p.xz + 7.0);
     let puddle = smoothstep(0.64, 0.67, wet);
     let slime = smoothstep(0.58, 0.63, wet) * (1.0 - puddle);
-    let arm = fract(3.0 * a / (2.0 * PI) + 1.3 * log2(r + 6.0));
+    let arm = fract(3.0 * turn_of(d) + 1.3 * log2(r + 6.0));
     let streak = smoothstep(0.08, 0.16, arm) * smoothstep(0.4, 0.28, arm) * saturate(1.0 - r / 200.0);
     var c = albedo * vec3f(0.46, 0.54, 0.34) + vec3f(0.004, 0.012, 0.002);
     c = mix(c, vec3f(0.07, 0.12, 0.025), 0.7 * slime);
@@ -1282,11 +1285,6 @@ fn mark_of(kind: vec2u) -> f32 {
     return f32(kind.x >> 8u) / 255.0;
 }
 
-// Of a direction on the quad, in full turns.
-fn turn_of(q: vec2f) -> f32 {
-    return atan2(q.y, q.x) / (2.0 * PI);
-}
-
 // 1 in the middle of each whole step of a, 0 between two.
 fn ray_of(a: f32) -> f32 {
     return 1.0 - 2.0 * abs(fract(a) - 0.5);
@@ -1328,7 +1326,7 @@ fn fs_icon(in: SpriteOut) -> @location(0) vec4f {
 
 // The beam of a spot lamp in dusty air: soft at the sides, thinning out toward the floor.
 fn shaft_glow(p: vec3f, uv: vec2f) -> f32 {
-    let v = uv.y;
+    let v = saturate(uv.y);  // smooth edges are looked up a little outside
     let x = abs(2.0 * uv.x - 1.0) / mix(0.10, 1.0, v);
     let swirl = 0.8 + 0.4 * hash3(floor(p / 9.0 + vec3f(0.0, 0.35 * fr.time, 0.0)));
     let soft = saturate(1.0 - x);
@@ -1519,7 +1517,7 @@ fn heap(p: vec3f, q: vec2f, t: f32, seed: f32, fire: bool) -> Drawn {
 // in. t shrinks the core to a point.
 fn orb(q: vec2f, t: f32, c: vec3f) -> Drawn {
     let r = length(q);
-    let angle = atan2(q.y, q.x);
+    let angle = 2.0 * PI * turn_of(q);
     let core = mix(0.40, 0.10, t);
     if (r < core) {
         // A faint swirl in the black, so that it reads as a ball and not as a hole.

@@ -32,7 +32,7 @@ fn sky_ray(in: ScreenOut) -> SkyRay {
     let row = floor(asin(clamp(dir.y, -1.0, 1.0)) * k);
     let el = (row + 0.5) / k;
     let per = max(floor(2.0 * PI * k * cos(el)), 1.0);
-    let col = floor((atan2(dir.z, dir.x) / (2.0 * PI) + 0.5) * per);
+    let col = floor((turn_of(dir.xz) + 0.5) * per);
     let az = ((col + 0.5) / per - 0.5) * 2.0 * PI;
     let at = vec3f(cos(el) * cos(az), sin(el), cos(el) * sin(az));
     let sun = normalize(fr.sun_dir.xz);
@@ -97,7 +97,7 @@ fn round_at(dir: vec3f, radius: f32) -> Round {
     let b = dot(o, d);
     let t = -b + sqrt(max(b * b - dot(o, o) + radius * radius, 0.0));
     let at = o + d * t;
-    return Round(t, fr.eye.y + t * dir.y / flat, atan2(at.y, at.x) / (2.0 * PI) + 0.5);
+    return Round(t, fr.eye.y + t * dir.y / flat, turn_of(at) + 0.5);
 }
 
 // Heights of the i-th ridge of mountains, counted from the nearest.
@@ -849,7 +849,7 @@ fn neon(c: vec3f, f: Flight) -> vec3f {
 fn fs_warp(in: ScreenOut) -> @location(0) vec4f {
     let p = (in.clip.xy - 0.5 * fr.pixel.zw) / fr.pixel.w;
     let r = length(p);
-    let f = Flight(fr.warp.x, fr.warp.y, fr.warp.z, r, atan2(p.y, p.x) / (2.0 * PI) + 0.5,
+    let f = Flight(fr.warp.x, fr.warp.y, fr.warp.z, r, turn_of(p) + 0.5,
                    0.16 / max(r, 0.012) + 1.1 * fr.warp.x);
     let c = neon(tunnel(f, bayer(in.clip.xy)) + flying_stars(f), f);
     let flash = max(1.0 - 2.6 * abs(f.speed - 0.5), 0.0);  // hides the cut

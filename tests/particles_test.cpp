@@ -6,6 +6,7 @@
 
 #include "game/game_events.h"
 #include "levels/world.h"
+#include "scene/scene.h"
 #include "small_game.h"
 
 namespace {
@@ -44,6 +45,25 @@ TEST(Particles, HitsLeaveMarksOnFloorsWallsAndDoors) {
         EXPECT_EQ(mark->normal, normal) << map;
         EXPECT_EQ(mark->support.kind, support) << map;
         EXPECT_EQ(fx_count(state, FxKind::hole), is_acid ? 0u : 1u) << map;
+    }
+}
+
+TEST(Particles, MarksLieOnTheBrokenRockOfAllFourWalls) {
+    Game game = game_from_map("###/#M#/###");
+    std::ranges::fill(game.level.style, 7);
+    const Vec3 middle = at_height(ground(game.players[0].pos), 64);
+    for (const Vec3 way : {
+             Vec3{1,  0, 0 },
+             Vec3{-1, 0, 0 },
+             Vec3{0,  0, 1 },
+             Vec3{0,  0, -1}
+    }) {
+        FxState state{.sector = game.visit.entry};
+        const Vec3 corner = middle + way * 32;  // where rock is displaced, and straight between
+        game_push_sound_event(game, corner, -way, EventKind::nail_hit);
+        fx_step(state, game);
+        const Vec3 off = state.particles.back().pos - world_rough_point(game.level, corner);
+        EXPECT_NEAR(dot(off, way), 0, 0.6f) << way.x << " " << way.z;
     }
 }
 

@@ -54,9 +54,12 @@ TEST_F(RenderDeviceTest, TellsWhatWasWrong) {
 }
 
 TEST_F(RenderDeviceTest, TheShaderFitsItsPipelines) {
-    for (const uint32_t samples : {1, 4}) {
-        RenderPipelines pipelines = render_pipelines_begin(card, samples);
-        render_pipelines_finish(card, pipelines);
-        EXPECT_EQ(render_device_lost_reason(card).value_or(""), "");
+    for (const bool software : {false, true}) {
+        card.software = software;  // cards have pipelines of their own
+        for (const uint32_t samples : {1, 4}) {
+            RenderPipelines pipelines = render_pipelines_begin(card, samples);
+            render_pipelines_finish(card, pipelines);
+            EXPECT_EQ(render_device_lost_reason(card).value_or(""), "") << software << samples;
+        }
     }
 }

@@ -188,5 +188,8 @@ TEST(Shadows, OfTheSunAreTheSameWhenTheyAreDrawnPartByPart) {
     draw(30);  // until all skins are painted
     screen.renderer.sun = {};
     const auto whole = draw(1);
-    EXPECT_TRUE(whole == draw(SUN_PARTS));
+    for (const uint32_t frames : {SUN_PARTS, 2u, 1u}) {
+        screen.renderer.knobs.sun_divisor = frames;
+        EXPECT_TRUE(whole == draw(int(frames))) << frames;
+    }
 }

@@ -294,6 +294,11 @@ void results_draw(const EndingBrush& brush, const FrameCamera& camera, const Gam
 
 }  // namespace
 
+void hud_darken_before_ending(Canvas& page, const Ending& ending) {
+    constexpr float DARK_TIME = 0.9f;
+    page_darken(page, 1 - (ROLL_START - ending.timer) / DARK_TIME);
+}
+
 void hud_draw_ending(Canvas& page, const FrameCamera& camera, const Game& game) {
     const Ending& ending = *game.ending;
     if (ending.timer < 0) return roll_draw(page, ending.timer);

@@ -109,15 +109,15 @@ void draw_between_sectors(Canvas& page, View& view, const Game& game) {
 
 void draw_play(Canvas& page, View& view, const Game& game) {
     const Player* marine = local_marine(game);
+    const bool is_connected = game.predict.has_state;
     // Another camera than the marine's eyes has the picture for itself.
-    if (const auto& other = view.camera_override) {
+    if (const auto& other = view.camera_override; other && is_connected) {
         if (marine && marine_arrives(*marine))
             draw_arrival(page, game, *marine);
         else
             hud_draw_letterbox_title(page, other->title, other->subtitle, other->fade);
         return hud_draw_immune_tags(page, hud_collect_immune_tags(page, view, game));
     }
-    const bool is_connected = game.predict.has_state;
     if (is_connected && marine) draw_fight(page, view, game, *marine);
     const bool still_asks = !is_connected && game.hud.text.empty();
     hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text);
@@ -134,5 +134,6 @@ void hud_draw_page(Canvas& page, View& view, const Game& game) {
     if (game.end_state == EndState::cleared && game.ending)
         return hud_draw_ending(page, view.camera, game);
     draw_play(page, view, game);
+    if (game.ending) hud_darken_before_ending(page, *game.ending);
     profiler_overlay_draw(page, view.profiler);
 }

@@ -145,8 +145,10 @@ constexpr uint32_t LOOK_ROW_HEIGHT = 10;  // pixels of the page, as all places i
 // From the top of the list; headings of sections stand between the rows.
 uint32_t look_row_top(size_t row);
 
-// The set that a setting's row shows and changes, 0 light or 1 dark. What is no matter of light and
-// darkness is common to both and lives in the light set.
+// No matter of light and darkness: both sets share the value, which lives in the light one.
+bool look_is_common(size_t setting);
+
+// The set that a setting's row shows and changes, 0 light or 1 dark.
 uint8_t look_set_of(const LookPanel& panel, size_t setting);
 LookValues& look_set_edited(LookPanel& panel, size_t setting);
 

@@ -95,10 +95,13 @@ uint32_t look_row_top(size_t row) {
     return top;
 }
 
-uint8_t look_set_of(const LookPanel& panel, size_t setting) {
+bool look_is_common(size_t setting) {
     const size_t group = LOOK_SETTINGS[setting].switch_above;
-    const bool is_common = group == LOOK_GLOOM || group == LOOK_ROWS || setting >= LOOK_PACE;
-    return is_common ? 0 : panel.edited;
+    return group == LOOK_GLOOM || group == LOOK_ROWS || setting >= LOOK_PACE;
+}
+
+uint8_t look_set_of(const LookPanel& panel, size_t setting) {
+    return look_is_common(setting) ? 0 : panel.edited;
 }
 
 LookValues& look_set_edited(LookPanel& panel, size_t setting) {

@@ -26,7 +26,7 @@
 // What a weak card can do without.
 struct Knobs {
     size_t lamp_faces = 40;     // windows of lamps whose shadows are drawn anew in a frame
-    uint32_t sun_divisor = 1;   // the sun's shadows are new in every n-th frame
+    uint32_t sun_divisor = 1;   // the sun's shadows are new in every n-th frame, up to SUN_PARTS
     uint32_t relief_steps = 0;  // 0 for all
     size_t moving_shadows = 2;  // lights that throw shadows besides lamps and the torch
     bool lamp_shadows = true;

@@ -23,7 +23,7 @@ struct SkyRow {
 };
 constexpr SkyRow SKY_TABLE[] = {
     {{0.115f, 0.058f, 0.044f}, {0.8093002f, 0.3524372f, 0.46991625f},   {2.5f, 1.12f, 0.56f}},
-    {{0.088f, 0.056f, 0.118f},   {0.9511418f, 0.17402594f, -0.25503802f}, {2.5f, 1.12f, 0.56f}},
+    {{0.088f, 0.056f, 0.118f}, {0.9511418f, 0.17402594f, -0.25503802f}, {2.5f, 1.12f, 0.56f}},
     {{0.096f, 0.06f, 0.038f},  {0.4852007f, 0.6007247f, 0.6353819f},    {2.2f, 1.45f, 0.82f}},
     {{0.078f, 0.056f, 0.052f}, {0.9241591f, 0.22590557f, 0.30805308f},  {2.3f, 1.55f, 1.05f}},
 };
@@ -131,8 +131,9 @@ void sun_update(Renderer& renderer, const Frame& frame) {
     const Vec3 eye = frame.view.eye;
     const bool is_new = sun.sector != frame.sector.number;
     const bool in_parts = renderer.card.software && !is_new;
+    const uint32_t frames = renderer.knobs.sun_divisor;
     ++sun.age;
-    const bool complete = is_new || sun.age >= renderer.knobs.sun_divisor;
+    const bool complete = is_new || sun.age >= frames;
     const bool begins = in_parts ? sun.age == 1 : complete;
     if (begins) {
         sun.next =
@@ -140,8 +141,9 @@ void sun_update(Renderer& renderer, const Frame& frame) {
         if (in_parts) sun.drawn = 1 - sun.shown;
         sun.eye = eye;
     }
-    renderer.drawing.sun =
-        in_parts ? SunParts(sun.age - 1, sun.age) : SunParts(0, complete ? SUN_PARTS : 0);
+    const auto parts_until = [frames](uint32_t age) { return SUN_PARTS * age / frames; };
+    renderer.drawing.sun = in_parts ? SunParts(parts_until(sun.age - 1), parts_until(sun.age))
+                                    : SunParts(0, complete ? SUN_PARTS : 0);
     if (!complete) return;
     sun.matrix = sun.next;
     sun.shown = sun.drawn;

@@ -40,17 +40,15 @@ void rail_push(SpriteBuilder& out, const Charge& charge) {
         charge_glow(out, charge.place, 9 * c + 5, {1, 0.22f, 0.12f}, strength);
 }
 
-// One in each tube.
-void rockets_push(SpriteBuilder& out, const Charge& charge) {
+// One before each tube.
+void rockets_push(SpritePass& pass, size_t index, const Charge& charge) {
     const float c = charge.power;
-    const float apart = charge.machine.rank == MachineRank::champion ? 4.9572f : 2.754f;
     const float tremble = c <= 0.7f ? 1 : 0.75f + 0.25f * std::sin(55 * charge.clock);
-    const Vec2 ahead = heading_direction(charge.machine.yaw);
-    for (const float side : {-apart, apart}) {
-        const Vec3 place =
-            charge.place + Vec3{2 * ahead.x - side * ahead.z, 0, 2 * ahead.z + side * ahead.x};
-        charge_glow(out, place, 12 * c + 6, {1, 0.45f, 0.15f}, (c + 0.35f) * tremble);
-        charge_glow(out, place, 4 * c + 2.5f, {1, 0.92f, 0.7f}, (0.3f + 0.7f * c) * tremble);
+    const Vec2 ahead = heading_direction(charge.machine.yaw) * 2;
+    for (const float side : {-1.0f, 1.0f}) {
+        const Vec3 place = machine_muzzle_point(pass.game, index, side) + at_height(ahead, 0);
+        charge_glow(pass.out, place, 12 * c + 6, {1, 0.45f, 0.15f}, (c + 0.35f) * tremble);
+        charge_glow(pass.out, place, 4 * c + 2.5f, {1, 0.92f, 0.7f}, (0.3f + 0.7f * c) * tremble);
     }
 }
 
@@ -121,7 +119,7 @@ void charge_push(SpritePass& pass, size_t index) {
     if (attack.kind == AttackKind::arc) arcs_push(pass.out, charge);
     if (attack.kind == AttackKind::shot) shot_push(pass.out, charge, attack.projectile);
     if (attack.kind == AttackKind::pods && attack.projectile == ProjectileType::machine_rocket)
-        rockets_push(pass.out, charge);
+        rockets_push(pass, index, charge);
 }
 
 }  // namespace

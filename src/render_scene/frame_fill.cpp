@@ -9,6 +9,7 @@
 #include "gfx/gfx_visible.h"
 #include "hud/hud_page.h"
 #include "hud/style_panel_draw.h"
+#include "render_scene/render_scene_crossings.h"
 #include "render_scene/render_scene_doors.h"
 #include "render_scene/render_scene_pools.h"
 #include "render_scene/scene_view.h"
@@ -23,7 +24,7 @@ void camera_place(View& view, const Game& game, float aspect) {
     view.canvas.lights.clear();
     view.visible_cells.clear();
     view.aspect = aspect;
-    if (game.predict.has_state && !game.players.empty()) frame_camera_choose(view, game);
+    if (!game.players.empty()) frame_camera_choose(view, game);
 }
 
 // The sector as it is now, and the look that follows from how dark it is there.
@@ -74,7 +75,8 @@ void models_hide(Frame& frame) {
 }
 
 void panels_fill(std::vector<WorldVertex>& panels, const Level& level) {
-    panels = scene_build_doors_and_sets(level, LEVEL_LAYER_BASES);
+    scene_build_doors(level, LEVEL_LAYER_BASES, panels);
+    scene_build_crossings(level, LEVEL_LAYER_BASES, panels);
     scene_build_pool_surfaces(level, LEVEL_LAYER_BASES, panels);
 }
 

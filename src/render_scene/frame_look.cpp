@@ -6,9 +6,6 @@
 
 namespace {
 
-// From here on the settings are the same in the light and in the dark.
-constexpr size_t FIRST_SHARED = LOOK_PACE;
-
 bool is_on(const LookValues& values, size_t toggle) {
     return values[toggle] > 0.5f;
 }
@@ -45,11 +42,10 @@ float blend_switch(float light, float dark, float share, const LookSetting& sett
     return share < 0.5f ? light : dark;
 }
 
-// The rows of the panel stand below four of its own.
+// Whoever changes one of the two sets sees nothing of the other.
 bool panel_shows_set(const LookPanel& panel) {
-    constexpr size_t HEAD_ROWS = 4;
-    return panel.open && panel.row >= HEAD_ROWS + LOOK_PALETTE &&
-           panel.row < HEAD_ROWS + FIRST_SHARED;
+    return panel.open && panel.row >= LOOK_FIRST_SETTING &&
+           !look_is_common(panel.row - LOOK_FIRST_SETTING);
 }
 
 float dark_share_choose(const LookPanel& panel, float darkness) {
@@ -65,8 +61,7 @@ LookValues look_blend(const LookValues& light, const LookValues& dark, float sha
     LookValues out = light;
     if (share <= 0) return out;
     for (const LookSetting& setting : LOOK_SETTINGS) {
-        const LookIndex above = setting.switch_above;
-        if (above == LOOK_GLOOM || above == LOOK_ROWS || setting.index >= FIRST_SHARED) continue;
+        if (look_is_common(setting.index)) continue;
         out[setting.index] =
             setting.kind == LookKind::number
                 ? blend_number(light, dark, share, setting)

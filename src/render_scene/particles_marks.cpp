@@ -52,14 +52,14 @@ bool is_solid(const Level& level, Vec3 point) {
            point.y >= world_ceiling_at(level, world_cell_at(ground(point)));
 }
 
-// From a wall's flat face out to its broken rock.
+// From a wall's flat face out to its broken rock, which is displaced every 32 units along the wall.
 Vec3 rough_shift(const Level& level, Vec3 point, Vec3 normal) {
     const bool along_x = std::abs(normal.x) < 0.5f;
     const float along = along_x ? point.x : point.z;
+    const float line = std::round((along_x ? point.z : point.x) / CELL_SIZE) * CELL_SIZE;
     const float before = std::floor(along / 32) * 32;
     const auto offset = [&](float at) {
-        return world_rough_offset_at(level,
-                                     {along_x ? at : point.x, point.y, along_x ? point.z : at});
+        return world_rough_offset_at(level, {along_x ? at : line, point.y, along_x ? line : at});
     };
     const Vec3 shift = mix(offset(before), offset(before + 32), (along - before) / 32);
     return normal * (shift.x * normal.x + shift.z * normal.z);

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr uint32_t UP = 2;
 constexpr uint8_t ACID_STYLE = FIRST_LIQUID_STYLE;  // the next one is melt
 
 struct Funnel {
@@ -84,9 +83,8 @@ void scene_build_pool_surfaces(const Level& level, const WallLayers& layers,
         if (pool.drained >= 1 || pool.cells.empty()) continue;
         const Funnel funnel = funnel_of(pool);
         const bool is_melt = level.style[world_index(level, pool.cells[0])] > ACID_STYLE;
-        const uint32_t layer = uint32_t(layers.door2 + 1 + is_melt);
-        const uint32_t bits =
-            truncate_to<uint32_t>(255 * funnel.strength) << 24 | layer << 3 | DRAIN_BIT | UP;
+        const uint32_t bits = face_bits(layers.door2 + 1 + is_melt, FaceSide::UP) | DRAIN_BIT |
+                              truncate_to<uint32_t>(255 * funnel.strength) << 24;
         for (const Cell cell : pool.cells) {
             if (world_floor_at(level, cell) < funnel.surface) cell_push(funnel, cell, bits, out);
         }

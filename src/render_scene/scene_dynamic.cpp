@@ -64,9 +64,12 @@ void scene_draw_rig(ScenePass& pass, size_t rig, uint32_t inst, uint64_t content
     });
 }
 
-void scene_draw_box(ScenePass& pass, uint32_t inst, uint64_t content, Vec3 centre, float radius) {
+Inst& scene_draw_box(ScenePass& pass, Vec3 centre, Vec3 half, Vec3 angles, uint32_t colour,
+                     uint64_t content, float radius) {
+    const uint32_t inst = scene_push_scaled_instance(pass.out, centre, half, angles, colour);
     pass.out.draws.push_back(
         {.content = content, .inst = inst, .centre = centre, .radius = radius});
+    return pass.out.insts[inst];
 }
 
 DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRig> rigs,

@@ -143,8 +143,10 @@ std::optional<size_t> rig_index_by_name(std::span<const NamedRig> rigs, std::str
 void scene_draw_rig(ScenePass& pass, size_t rig, uint32_t inst, uint64_t content, Vec3 centre,
                     float radius);
 
-// The same for a box of one colour, from -1 to 1 along each axis before it was scaled.
-void scene_draw_box(ScenePass& pass, uint32_t inst, uint64_t content, Vec3 centre, float radius);
+// A box of one colour; `half` are half its edges. Gives its instance. Without a radius it throws no
+// shadow.
+Inst& scene_draw_box(ScenePass& pass, Vec3 centre, Vec3 half, Vec3 angles, uint32_t colour,
+                     uint64_t content = 0, float radius = 0);
 
 // Around all of a fallen body.
 struct SceneBall {

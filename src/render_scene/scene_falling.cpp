@@ -17,16 +17,10 @@ void meteor_draw(ScenePass& pass, const StormRing& ring) {
     if (left < 0 || left > 1) return;
     const Vec3 place = meteor_rock(ring);
     const Vec3 turn = Vec3{1, 0.7f, 0.4f} * (float(ring.id) + 7 * pass.game.clock);
-    for (uint32_t lump = 0; lump < 3; ++lump) {
-        const float angle = 0.9f * float(lump);
-        const uint32_t inst = scene_push_scaled_instance(
-            pass.out, place, Vec3{15, 11 - 1.5f * float(lump), 13} * ring.size,
-            turn + Vec3{angle, 1.3f * angle, 0.6f * angle}, 0x201814);
-        pass.out.insts[inst].tint = {1.3f, 0.42f, 0.12f};
-        scene_draw_box(pass, inst,
-                       stable_hash(std::string_view("rock"), ring.id, lump,
-                                   truncate_to<uint32_t>(60 * ring.time)),
-                       place, 0);
+    for (int lump = 0; lump < 3; ++lump) {
+        const Vec3 half = Vec3{15, 11 - 1.5f * float(lump), 13} * ring.size;
+        const Vec3 angles = turn + Vec3{1, 1.3f, 0.6f} * (0.9f * float(lump));
+        scene_draw_box(pass, place, half, angles, 0x201814).tint = {1.3f, 0.42f, 0.12f};
     }
 }
 
@@ -93,10 +87,8 @@ void chunk_draw(ScenePass& pass, const Heap& heap, size_t cell_number, size_t nu
         size *= 1 - time / BURST_TIME * (time / BURST_TIME);
     }
     const uint32_t grey = truncate_to<uint32_t>(24 * share(22));
-    const uint32_t inst = scene_push_scaled_instance(pass.out, place, Vec3{1, 0.75f, 0.9f} * size,
-                                                     angles, 0x483C30 + grey * 0x010101);
-    scene_draw_box(pass, inst, stable_hash(hash, truncate_to<uint32_t>(60 * time)), place,
-                   1.4f * size);
+    scene_draw_box(pass, place, Vec3{1, 0.75f, 0.9f} * size, angles, 0x483C30 + grey * 0x010101,
+                   stable_hash(hash, truncate_to<uint32_t>(60 * time)), 1.4f * size);
 }
 
 void rubble_draw(ScenePass& pass, const CellSet& cells, uint64_t number) {

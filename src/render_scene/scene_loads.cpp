@@ -19,21 +19,6 @@ constexpr float STRUT_HEIGHT = 99;     // of the rig
 constexpr float CABLE_HALF = 2.2f;     // thickness
 constexpr float SNAPPED_CABLE = 0.3f;  // of its length that still hangs
 
-struct LoadBox {
-    Vec3 centre{};
-    Vec3 half{};
-    Vec3 angles{};
-    uint32_t colour = 0;
-    Vec3 tint{};
-};
-
-void box_draw(ScenePass& pass, const LoadBox& box, uint64_t content, float radius = 0) {
-    const uint32_t inst =
-        scene_push_scaled_instance(pass.out, box.centre, box.half, box.angles, box.colour);
-    pass.out.insts[inst].tint = box.tint;
-    scene_draw_box(pass, inst, content, box.centre, radius);
-}
-
 // One of the level's loads, and how it hung before it was brought down.
 struct SceneLoad {
     uint64_t number = 0;
@@ -70,32 +55,23 @@ void cable_draw(ScenePass& pass, const SceneLoad& load, size_t support) {
     if (!is_still(load) || load.now.broken >> support & 1) end = mix(top, end, SNAPPED_CABLE);
     const Vec3 way = end - top, middle = (top + end) * 0.5f, along = unit_vector(way);
     const Vec3 side = unit_vector(cross(along, {0, 0, 1}));
-    const uint32_t inst = scene_push_scaled_instance(pass.out, middle, {1, 1, 1}, {}, 0x302820);
-    inst_turn(pass.out.insts[inst], way * 0.5f, side * CABLE_HALF, cross(along, side) * CABLE_HALF);
-    scene_draw_box(pass, inst,
-                   stable_hash(std::string_view("rope"), load.number, uint64_t(support),
-                               truncate_to<int32_t>(4 * middle.y)),
-                   middle, 0.5f * length(way));
+    const uint64_t content = stable_hash(std::string_view("rope"), load.number, uint64_t(support),
+                                         truncate_to<int32_t>(4 * middle.y));
+    Inst& cable =
+        scene_draw_box(pass, middle, {1, 1, 1}, {}, 0x302820, content, 0.5f * length(way));
+    inst_turn(cable, way * 0.5f, side * CABLE_HALF, cross(along, side) * CABLE_HALF);
 }
 
 // --- Struts
 
 // It lies beside its foot in two halves.
-void broken_strut_draw(ScenePass& pass, const SceneLoad& load, size_t support,
-                       const LoadStrut& strut, float yaw) {
+void broken_strut_draw(ScenePass& pass, const SceneLoad& load, const LoadStrut& strut, float yaw) {
     const float half = (strut.top.y - strut.foot.y) / 2;
     const Vec3 beside{-std::sin(yaw), 0, std::cos(yaw)};
-    for (const size_t piece : {0, 1}) {
-        const float off = 0.6f * half * (piece == 0 ? 0.35f : 1.15f);
-        box_draw(pass,
-                 {
-                     .centre = at_height(strut.foot + beside * off, load.now.floor + 6),
-                     .half = {0.32f * half, 5,                                5},
-                     .angles = {0,            1.3f - yaw + 0.4f * float(piece), 0},
-                     .colour = 0x342A22
-        },
-                 stable_hash(std::string_view("prop half"), load.number, uint64_t(support),
-                             uint64_t(piece)));
+    for (const float piece : {0.0f, 1.0f}) {
+        const float off = 0.6f * half * (0.35f + 0.8f * piece);
+        scene_draw_box(pass, at_height(strut.foot + beside * off, load.now.floor + 6),
+                       {0.32f * half, 5, 5}, {0, 1.3f - yaw + 0.4f * piece, 0}, 0x342A22);
     }
 }
 
@@ -106,7 +82,7 @@ void strut_draw(ScenePass& pass, const SceneLoad& load, size_t support) {
     const Vec3 way = strut.top - strut.foot;
     const float yaw = std::atan2(way.z, way.x);
     if (!is_still(load) || load.now.broken >> support & 1)
-        return broken_strut_draw(pass, load, support, strut, yaw);
+        return broken_strut_draw(pass, load, strut, yaw);
     const Rig& form = pass.rigs[*rig].rig;
     const float scale = std::max(way.y / STRUT_HEIGHT, 0.2f);
     const uint32_t inst =
@@ -119,42 +95,14 @@ void strut_draw(ScenePass& pass, const SceneLoad& load, size_t support) {
 // --- A chain that runs from an anchor on the floor over a sheave to the load
 
 void sheave_draw(ScenePass& pass, const SceneLoad& load, Vec3 sheave) {
+    constexpr Vec3 ASKEW{0, 0.3f, 0};
     const Vec3 anchor = load.now.anchor, way = anchor - sheave;
     const bool still = is_still(load);
-    const auto content = [&](std::string_view part) {
-        return stable_hash(part, load.number, uint8_t(still));
-    };
-    box_draw(pass,
-             {
-                 raised(sheave, 14), {4,   14, 10},
-                   {  },
-                   0x282A2E
-    },
-             content("yoke"));
-    box_draw(pass,
-             {
-                 sheave, {11,                 11,     3     },
-                  { 0, -std::atan2(way.z, way.x), 0.785f},
-                  0x403A34
-    },
-             content("sheave"));
-    box_draw(pass,
-             {
-                 raised(anchor, 6), {12, 6,    12},
-                   {0,  0.3f, 0 },
-                   0x303236
-    },
-             content("anchor"));
-    box_draw(pass,
-             {
-                 .centre = raised(anchor, 15),
-                 .half = {5,    still ? 4 : 1.5f, 3   },
-                 .angles = {0,    0.3f,             0   },
-                 .colour = 0xFFB040,
-                 .tint = still ? Vec3{2.4f, 1.4f,             0.5f}
-                   : Vec3{0.3f, 0.25f,            0.2f}
-    },
-             content("lug"));
+    scene_draw_box(pass, raised(sheave, 14), {4, 14, 10}, {}, 0x282A2E);
+    scene_draw_box(pass, sheave, {11, 11, 3}, {0, -std::atan2(way.z, way.x), 0.785f}, 0x403A34);
+    scene_draw_box(pass, raised(anchor, 6), {12, 6, 12}, ASKEW, 0x303236);
+    Inst& lug = scene_draw_box(pass, raised(anchor, 15), {5, still ? 4 : 1.5f, 3}, ASKEW, 0xFFB040);
+    lug.tint = still ? Vec3{2.4f, 1.4f, 0.5f} : Vec3{0.3f, 0.25f, 0.2f};
 }
 
 size_t links_over(float distance) {
@@ -193,52 +141,36 @@ void chain_draw(ScenePass& pass, const SceneLoad& load) {
 
 // --- The load itself
 
-// With a band around it.
-void body_draw(ScenePass& pass, const SceneLoad& load, const LoadBox& body, const LoadBox& band) {
-    const uint64_t content = stable_hash(
-        std::string_view("load"), load.number, uint8_t(load.now.state),
-        truncate_to<int32_t>(2 * body.centre.y), truncate_to<int32_t>(500 * body.angles.x),
-        truncate_to<int32_t>(500 * body.angles.z));
-    box_draw(pass, body, content, length(Vec2{body.half.x, body.half.z}));
-    box_draw(pass, band, content);
+void body_draw(ScenePass& pass, const SceneLoad& load, Vec3 centre, Vec3 angles, uint32_t colour) {
+    const uint64_t content =
+        stable_hash(std::string_view("load"), load.number, uint8_t(load.now.state),
+                    truncate_to<int32_t>(2 * centre.y), truncate_to<int32_t>(500 * angles.x),
+                    truncate_to<int32_t>(500 * angles.z));
+    scene_draw_box(pass, centre, LOAD_HALF, angles, colour, content, length(ground(LOAD_HALF)));
 }
 
+// With a band around it, like the other one.
 void hoisted_draw(ScenePass& pass, const SceneLoad& load, Vec3 centre) {
     const LoadLean lean = load_lean(load.now, pass.game.clock);
     const Vec3 angles{lean.across, load.yaw, lean.along};
-    body_draw(pass, load,
-              {
-                  centre, LOAD_HALF, angles, 0x303236
-    },
-              {centre, {62.5f, 9.3f, 29.5f}, angles, 0x5A3A1C});
+    body_draw(pass, load, centre, angles, 0x303236);
+    scene_draw_box(pass, centre, {62.5f, 9.3f, 29.5f}, angles, 0x5A3A1C);
 }
 
 // The hook of a crane carries a magnet; its lamp goes out when the load is let go.
 void magnet_draw(ScenePass& pass, const SceneLoad& load, Vec3 centre) {
     const Vec3 hook = raised(load.now.pos, -157), angles{0, load.yaw, 0};
-    box_draw(pass,
-             {
-                 raised(hook, -4.5f), {34, 4.5f, 24},
-                   angles, 0x282A2E
-    },
-             stable_hash(std::string_view("magnet"), load.number), 40);
+    scene_draw_box(pass, raised(hook, -4.5f), {34, 4.5f, 24}, angles, 0x282A2E,
+                   stable_hash(std::string_view("magnet"), load.number), 40);
     if (is_still(load)) {
         const Vec3 lamp = raised(hook, 8) + at_height(load.now.dir * 21, 0);
-        box_draw(pass,
-                 {
-                     lamp, {12,   9,    12   },
-                      angles, 0xFFB040, {2.6f, 1.6f, 0.55f}
-        },
-                 stable_hash(std::string_view("lock"), load.number));
+        scene_draw_box(pass, lamp, {12, 9, 12}, angles, 0xFFB040).tint = {2.6f, 1.6f, 0.55f};
     }
-    const bool is_down = load.now.state == LoadState::down;
+    // It comes to lie a little askew.
     const float skew = load.number % 2 == 0 ? 0.05f : -0.05f;
-    const Vec3 lies = is_down ? Vec3{0.035f, load.yaw + skew, 0} : angles;
-    body_draw(pass, load,
-              {
-                  centre, LOAD_HALF, lies, 0x5A3222
-    },
-              {centre, {37.82f, 32.5f, 29.5f}, lies, 0x402418});
+    const Vec3 lies = load.now.state == LoadState::down ? Vec3{0.035f, load.yaw + skew, 0} : angles;
+    body_draw(pass, load, centre, lies, 0x5A3222);
+    scene_draw_box(pass, centre, {37.82f, 32.5f, 29.5f}, lies, 0x402418);
 }
 
 void load_draw(ScenePass& pass, const SceneLoad& load) {

@@ -10,14 +10,11 @@ void scene_pads(ScenePass& pass) {
     const auto& pads = pass.game.level.pads;
     for (size_t i = 0; i < pads.size(); ++i) {
         const Vec3 place = pads[i].pos;
-        const uint32_t base = scene_push_scaled_instance(pass.out, place + Vec3{0, 2.5f, 0},
-                                                         {30, 2.5f, 30}, TURN, 0x26282C);
-        scene_draw_box(pass, base, stable_hash(std::string_view("pad"), uint64_t(i)), place, 45);
-
+        scene_draw_box(pass, place + Vec3{0, 2.5f, 0}, {30, 2.5f, 30}, TURN, 0x26282C,
+                       stable_hash(std::string_view("pad"), uint64_t(i)), 45);
         const float glow = 0.75f + 0.25f * std::sin(float(i) + 3 * pass.game.clock);
-        const uint32_t plate = scene_push_scaled_instance(pass.out, place + Vec3{0, 5.2f, 0},
-                                                          {21, 0.6f, 21}, TURN, 0x305860);
-        pass.out.insts[plate].tint = Vec3{0.25f, 1.1f, 1.4f} * glow;
-        scene_draw_box(pass, plate, 0, place, 0);
+        Inst& plate =
+            scene_draw_box(pass, place + Vec3{0, 5.2f, 0}, {21, 0.6f, 21}, TURN, 0x305860);
+        plate.tint = Vec3{0.25f, 1.1f, 1.4f} * glow;
     }
 }

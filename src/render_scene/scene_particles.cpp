@@ -61,16 +61,13 @@ void scene_particles(ScenePass& pass) {
         const Particle& particle = particles[i];
         const ParticleForm form = particle_form(particle.size);
         const float size = std::min(particle.size, 0.24f * particle.size + 2.4f);
-        const uint32_t inst =
-            scene_push_scaled_instance(pass.out, particle.pos, form.extents * size, particle.angles,
-                                       shaded(particle.colour, form.shade));
-        // Torn plates glow as long as they are fast.
-        const float heat = clamp((length(particle.vel) - 60) / 260, 0, 1);
-        if (form.is_shard && !particle.resting)
-            pass.out.insts[inst].tint = Vec3{1.5f, 0.42f, 0.06f} * heat;
         const std::array<float, 5> key{particle.pos.x, particle.pos.y, particle.pos.z,
                                        particle.angles.x, particle.angles.y};
-        scene_draw_box(pass, inst, stable_hash(key), particle.pos,
-                       particle.size > 1.6f ? 1.8f * particle.size : 0);
+        Inst& inst = scene_draw_box(pass, particle.pos, form.extents * size, particle.angles,
+                                    shaded(particle.colour, form.shade), stable_hash(key),
+                                    particle.size > 1.6f ? 1.8f * particle.size : 0);
+        // Torn plates glow as long as they are fast.
+        const float heat = clamp((length(particle.vel) - 60) / 260, 0, 1);
+        if (form.is_shard && !particle.resting) inst.tint = Vec3{1.5f, 0.42f, 0.06f} * heat;
     }
 }

@@ -13,12 +13,12 @@ constexpr float WIDEST_TURN = 2.9f;  // radians; beyond it nobody can tell which
 constexpr float TRAVEL = 7;          // of a part, for a machine 60 high; less leaves no trail
 constexpr float SMALLEST_RADIUS = 2;
 
-// The shader reads three of these for each part.
+// What the shader reads for each part. `way` holds the part's middle and radius, then whence it
+// came and the strength of its trail.
 struct SmearBones {
     Bone half_way{};
     Bone old{};
-    Bone
-        way{};  // where the part's middle is now, its radius; whence it came, strength of the trail
+    Bone way{};
 };
 
 // About the middle of each part.

@@ -24,13 +24,18 @@ struct WorldVertex {
 };
 static_assert(sizeof(WorldVertex) == 32);
 
-// The `bits`: the side that a face looks to (0..5: +x -x +y -y +z -z), its texture layer from bit
-// 3, the edges that lie in a corner from bit 11, those of a floor that lie over a deadly drop from
-// bit 24, and these.
+enum class FaceSide : uint32_t { PLUS_X, MINUS_X, UP, DOWN, PLUS_Z, MINUS_Z };
+
+// The `bits`: the side that a face looks to, its texture layer from bit 3, the edges that lie in a
+// corner from bit 11, those of a floor that lie over a deadly drop from bit 24, and these.
 constexpr uint32_t TRIM_BIT = 1 << 15;
 constexpr uint32_t SMOOTH_ROCK_BIT = 1 << 16;
 constexpr uint32_t ABYSS_BIT = 1 << 17;  // walls of an abyss: light rises in it
 constexpr uint32_t DRAIN_BIT = 1 << 20;
+
+constexpr uint32_t face_bits(int layer, FaceSide side) {
+    return uint32_t(layer) << 3 | uint32_t(side);
+}
 
 constexpr Vec3 world_side_normal(uint32_t bits) {
     constexpr std::array<Vec3, 6> SIDES{

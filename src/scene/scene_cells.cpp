@@ -9,12 +9,7 @@ namespace {
 
 constexpr float LIQUID_DEPTH = 104;
 
-enum Normal : uint32_t { PLUS_X, MINUS_X, UP, DOWN, PLUS_Z, MINUS_Z };
-
-// A face's layer and the way it looks.
-uint32_t face_bits(int layer, Normal normal) {
-    return uint32_t(layer) << 3 | normal;
-}
+using enum FaceSide;
 
 // What the faces of a cell are made from, and the list that gets them.
 struct Mesher {
@@ -238,7 +233,7 @@ struct WallPlace {
 
 struct SideRow {
     Cell step;
-    Normal normal;
+    FaceSide normal;
     size_t facing;  // side of the cell beside
 };
 constexpr SideRow SIDE_ROWS[] = {
@@ -268,7 +263,7 @@ WallPlace wall_place(const Mesher& mesh, const CellPlace& place, const SideRow& 
             world_has_cell(mesh.level, beside) && !world_cell_is_under_sky(mesh.level, beside),
         .layer = wall_layer(mesh, place, beside),
         .side = {start, row.step.x != 0,
-                 row.normal | drain_bits(place) | (place.abyss ? ABYSS_BIT : 0)},
+                 uint32_t(row.normal) | drain_bits(place) | (place.abyss ? ABYSS_BIT : 0)},
         .under_lips = trim_face_ends(mesh.trims, mesh.trims.lips, beside, row.facing),
         .under_roofs = trim_face_ends(mesh.trims, mesh.trims.roofs, beside, row.facing),
     };

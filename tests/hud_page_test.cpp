@@ -1,0 +1,47 @@
+#include "hud/hud_page.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "small_game.h"
+
+namespace {
+
+constexpr uint32_t CLEAR = 0xFF000000;
+
+std::vector<uint32_t> page_of(View& view, const Game& game) {
+    Canvas page = canvas_new(320, 200);
+    page.pixels.assign(page.pixels.size(), CLEAR);
+    hud_draw_page(page, view, game);
+    return page.pixels;
+}
+
+}  // namespace
+
+TEST(HudPage, GrowsDarkBeforeTheCreditsRoll) {
+    Game game = game_from_map("M");
+    View view = view_new();
+    for (const auto& [time, clear] : {
+             std::pair{-18.0f,  255u},
+             {-17.45f, 127u},
+             {-17.0f,  0u  }
+    }) {
+        game.ending = Ending{.timer = time};
+        const std::vector<uint32_t> page = page_of(view, game);
+        EXPECT_EQ(std::ranges::max(page) >> 24, clear) << time;
+    }
+}
+
+// The camera of the game before, which was looking at something, is still there.
+TEST(HudPage, TellsThatItWaitsForTheHost) {
+    Game game = game_from_map("M");
+    game.predict.has_state = false;
+    View view = view_new();
+    const std::vector<uint32_t> waiting = page_of(view, game);
+    EXPECT_NE(std::ranges::min(waiting), CLEAR);
+    view.camera_override = CameraOverride{};
+    EXPECT_EQ(page_of(view, game), waiting);
+}
