@@ -17,6 +17,7 @@ namespace {
 
 constexpr float ACID_DEPTH = 104;
 constexpr float DRAIN_SECONDS = 7;
+constexpr size_t MOST_POOLS = 255;  // a cell names its own in a byte
 constexpr uint8_t ABYSS_STYLE = 11;
 
 // --- Cell sets
@@ -90,6 +91,7 @@ std::string level_drain_pool(Level& level, Pool pool, Vec2 valve, float angle) {
         return fmt::format("drain {}: no liquid under its hole at {},{}", pool.number, hole.x,
                            hole.z);
 
+    if (level.pools.size() == MOST_POOLS) return fmt::format("more than {} pools", MOST_POOLS);
     const auto number = uint8_t(level.pools.size() + 1);
     pool.cells = pool_cells(level, hole, number);
     pool.top = world_floor_at(level, hole) + ACID_DEPTH;
