@@ -28,18 +28,21 @@ struct Lit {
     }
 };
 
+Lit level_light(Level level) {
+    const CellLights lights = scene_build_cell_lights(level);
+    const std::vector<Vec3> means(40, {0.3f, 0.3f, 0.3f});
+    auto probes = scene_bake_probes(level, lights, {9, 9, 9}, means, LEVEL_LAYER_BASES);
+    return {std::move(level), lights.visibility, std::move(probes)};
+}
+
 // A white lamp in the upper room, a dim red one in the lower.
 Lit rooms() {
-    Lit lit{.level = level_from_map(MAP)};
-    lit.level.lamps = {
+    Level level = level_from_map(MAP);
+    level.lamps = {
         {.pos = Vec3{160, 140, 128}, .colour = Vec3{1, 1, 1},    .range = 900},
         {.pos = Vec3{352, 140, 288}, .colour = Vec3{0.2f, 0, 0}, .range = 500}
     };
-    const CellLights lights = scene_build_cell_lights(lit.level);
-    lit.visibility = lights.visibility;
-    const std::vector<Vec3> means(40, {0.3f, 0.3f, 0.3f});
-    lit.probes = scene_bake_probes(lit.level, lights, {9, 9, 9}, means, LEVEL_LAYER_BASES);
-    return lit;
+    return level_light(std::move(level));
 }
 
 }  // namespace
@@ -51,6 +54,21 @@ TEST(BouncedLight, FillsARoomAndFadesBeyondItsDoor) {
     EXPECT_GT(lit.at(3, 3), lit.at(1, 4));  // the doorway
     EXPECT_EQ(lit.at(7, 2), 0);             // nothing leads there, nor does the sky indoors
     EXPECT_GT(lit.at(2, 0), 0);             // walls take the light beside them
+}
+
+// A lamp shines on it through a low opening.
+TEST(BouncedLight, LiesOnBridgesOverAnAbyss) {
+    Level level = level_from_map("#########/#......~#/#########");
+    const size_t opening = world_index(level, {4, 1}), abyss = world_index(level, {7, 1});
+    level.ceil[opening] = 100;
+    level.style[abyss] = PIT_STYLE;
+    level.floor[abyss] = -PIT_DEPTH;
+    level.lamps = {
+        {.pos = Vec3{160, 95, 96}, .colour = Vec3{1, 1, 1}, .range = 900}
+    };
+    const Lit lit = level_light(std::move(level));
+    EXPECT_TRUE(lit.visibility[0][abyss]);
+    EXPECT_GT(lit.at(7, 1), 0.3f * lit.at(6, 1));
 }
 
 TEST(BouncedLight, ARoomDarkensWithItsLamp) {

@@ -21,10 +21,6 @@ bool is_dry_ground(const Level& level, Cell cell) {
     return is_still_ground(level, cell) && !world_cell_is_wet(level, cell);
 }
 
-bool is_pit(const Level& level, Cell cell) {
-    return world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE;
-}
-
 // Solid cells stand higher than anything. Nothing where a lift moves.
 std::optional<float> ground_top(const Level& level, Cell cell) {
     if (!world_cell_is_open(level, cell)) return std::numeric_limits<float>::infinity();
@@ -232,7 +228,7 @@ EdgeTrim foot_side(const Level& level, Cell cell, size_t side) {
 
 EdgeTrim rim_side(const Level& level, Cell cell, size_t side) {
     const Cell pit = cell + side_step(side);
-    if (level.sky == 1 || !is_pit(level, pit) || is_pit(level, cell)) return {};
+    if (level.sky == 1 || !level_is_pit(level, pit) || level_is_pit(level, cell)) return {};
     return {
         .present = true,
         .material =
@@ -351,9 +347,13 @@ Entry entry_at(const TrimEdges& trims, const std::vector<Entry>& table, Cell cel
 
 }  // namespace
 
+bool level_is_pit(const Level& level, Cell cell) {
+    return world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE;
+}
+
 float level_drawn_floor(const Level& level, Cell cell) {
     const float floor = world_floor_at(level, cell);
-    if (is_pit(level, cell)) return floor + (level.sky == 1 ? 1080.0f : 1328.0f);
+    if (level_is_pit(level, cell)) return floor + PIT_DEPTH - (level.sky == 1 ? 320.0f : 72.0f);
     const bool liquid = world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] > 8;
     return floor + (liquid ? 100.0f : 0.0f);
 }

@@ -24,7 +24,7 @@ constexpr std::array<Vec2, 5> CELL_POINTS{
 bool lamp_sees_cell(const Level& level, Vec3 source, Cell cell) {
     const Vec2 centre = cell_centre(cell);
     if (length(centre - ground(source)) < 96) return true;
-    const float low = world_floor_at(level, cell) + 6;
+    const float low = lit_floor(level, cell) + 6;
     const float high = std::min(world_ceiling_at(level, cell), 320.0f) - 6;
     for (const float height : {low, (low + high) / 2, high}) {
         for (const Vec2 off : CELL_POINTS) {
@@ -72,6 +72,10 @@ std::vector<Weighed> cell_lamps(const Level& level, const CellLights& lights, si
 }
 
 }  // namespace
+
+float lit_floor(const Level& level, Cell cell) {
+    return world_floor_at(level, cell) + (level_is_pit(level, cell) ? PIT_DEPTH : 0);
+}
 
 float ceiling_above(const Level& level, Vec2 at) {
     return world_ceiling_at(level, world_cell_at(at));

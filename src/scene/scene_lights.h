@@ -7,6 +7,9 @@
 
 constexpr float LAMP_REACH = 0.72f;  // of a lamp's range
 
+// From where up a cell has to be lit: over a pit from the height of a bridge.
+float lit_floor(const Level& level, Cell cell);
+
 // Height of the ceiling over a point; outside of the grid 160.
 float ceiling_above(const Level& level, Vec2 at);
 

@@ -90,10 +90,9 @@ Vec3 ray_light(const Bake& bake, Vec3 from, Vec3 way) {
 }
 
 Planes cell_planes(const Bake& bake, Cell cell) {
-    const float floor = world_floor_at(bake.level, cell);
+    const float floor = lit_floor(bake.level, cell);
     const float middle = (floor + world_ceiling_at(bake.level, cell)) / 2;
-    const Vec2 centre = cell_centre(cell);
-    const Vec3 from = at_height(centre, std::min(middle, floor + 44));
+    const Vec3 from = at_height(cell_centre(cell), std::min(middle, floor + 44));
     Planes sums;
     std::array<float, 6> weights{};
     for (size_t ray = 0; ray < RAYS; ++ray) {
