@@ -148,3 +148,15 @@ TEST(Debris, LiesStillWhileOtherBitsComeAndGo) {
         });
     }
 }
+
+TEST(Shots, FlyOnTheirOwnWaysCloseBehindEachOther) {
+    Game game = game_from_map("M....");
+    for (const float x : {60.0f, 70.0f})
+        game.projectiles.push_back(
+            {.pos = Vec3(x, 40, 32), .dir = Vec3(1), .type = ProjectileType::nail});
+    game.previous.projectiles = {Vec3(48, 40, 32), Vec3(58, 40, 32)};
+    game_shown_between(game, 0.5f, [](const Game& shown) {
+        EXPECT_EQ(shown.projectiles[0].pos.x, 54);
+        EXPECT_EQ(shown.projectiles[1].pos.x, 64);
+    });
+}

@@ -64,7 +64,8 @@ void machines_move(Game& game, float blend, PreviousState& saved) {
     }
 }
 
-// --- Shots: their list changes all the time, so the old place is the nearest one within reach ---
+// --- Shots: their list changes all the time. The old place is the one within reach that lies
+// nearest to where the shot must have been.
 
 float catch_radius_squared(const Projectile& shot) {
     const float speed = projectile_speed(shot);
@@ -73,11 +74,13 @@ float catch_radius_squared(const Projectile& shot) {
 }
 
 Vec3 place_before(const std::vector<Vec3>& before, const Projectile& shot) {
+    const Vec3 expected = shot.pos - shot.dir * (projectile_speed(shot) * TICK);
+    const float reach = catch_radius_squared(shot);
     Vec3 nearest = shot.pos;
-    float best = std::nextafter(catch_radius_squared(shot), std::numeric_limits<float>::max());
+    float best = std::numeric_limits<float>::max();
     for (const Vec3 old : before) {
-        const float distance = distance_squared(old, shot.pos);
-        if (distance >= best) continue;
+        const float distance = distance_squared(old, expected);
+        if (distance >= best || distance_squared(old, shot.pos) > reach) continue;
         best = distance;
         nearest = old;
     }
