@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "enemies/enemies.h"
+#include "enemies/enemies_states.h"
 #include "enemies/kinds.h"
 
 TEST(Zones, WeakSpotsOpenWhenTheirCoverFallsOrTheMachineDropsItsGuard) {
@@ -99,4 +101,24 @@ TEST(Actions, OfAMachineBlendAndShowItsHurts) {
     ASSERT_EQ(low.size(), 2);
     EXPECT_EQ(low[0].action, "crouch");
     EXPECT_FLOAT_EQ(low[1].weight, 0.55f);
+}
+
+// A machine that has just raised its arms stands for a moment and walks on.
+TEST(Actions, FlowIntoEachOtherHoweverFastTheyChange) {
+    const Rig* const rig = rig_find_loaded(rigs_shared(), "grey");
+    ASSERT_TRUE(rig);
+    const size_t part = *rig_part(*rig, "fore1");
+    Machine machine{.state = MachineState::alert, .state_time = 0.34f, .state_length = 0.35f};
+    const auto hand_after_tick = [&] {
+        machine_clip_step(machine);
+        return machine_part_points(*rig, machine, {&part, 1})[0];
+    };
+    for (int tick = 0; tick < 10; ++tick) hand_after_tick();
+    Vec3 last = hand_after_tick();
+    machine.state = MachineState::ready;
+    for (int tick = 0; tick < 12; ++tick) {
+        const Vec3 hand = hand_after_tick();
+        EXPECT_LT(length(hand - std::exchange(last, hand)), 8) << tick;
+        machine.walk.moved = true;
+    }
 }

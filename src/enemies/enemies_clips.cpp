@@ -158,7 +158,8 @@ void machine_clip_step(Machine& machine) {
     if (choice.name == anim.clip.action) {
         anim.clip_time += TICK;
     } else {
-        anim.prev_clip = anim.clip;
+        // A clip that has hardly begun to show is left out, else the pose would jump to it.
+        if (anim.clip_time >= anim.clip_blend / 2) anim.prev_clip = anim.clip;
         anim.clip_time = 0;
         anim.clip_blend = std::min(choice.blend, 0.12f);
     }
