@@ -7,6 +7,7 @@
 #include "fall.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
+#include "gfx/gfx_between.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "render/render_resources.h"
@@ -126,5 +127,24 @@ TEST(PoolSurfaces, FitInAFrameAndLieLowestOverTheHole) {
             std::ranges::minmax(surface, {}, [](const WorldVertex& vertex) { return vertex.p.y; });
         EXPECT_FLOAT_EQ(high.p.y, pool_surface(pool));
         EXPECT_LT(length(ground(low.p) - pool.pos), 33);
+    }
+}
+
+// In each tick one of them vanishes and another comes.
+TEST(Debris, LiesStillWhileOtherBitsComeAndGo) {
+    Game game = game_from_map("M....");
+    const auto come = [&](int number) {
+        game.particles.push_back({.pos = Vec3(8 * float(number), 1, 32),
+                                  .size = float(number),
+                                  .life = 6 * TICK,
+                                  .resting = true});
+    };
+    for (int tick = 0; tick < 20; ++tick) {
+        game_save_previous_positions(game);
+        come(tick);
+        particles_step(game);
+        game_shown_between(game, 0.5f, [](const Game& shown) {
+            for (const Particle& bit : shown.particles) EXPECT_EQ(bit.pos.x, 8 * bit.size);
+        });
     }
 }

@@ -50,6 +50,7 @@ TEST(LevelText, LinesAreReadOrNamed) {
         {"titan arch 2 2 route",                                       false},
         {"zone 1 1 2 2 COLD STORE",                                    true },
         {"zone 1 1 2 2",                                               false},
+        {"wave 1 health 1.5 1.5",                                      false},
         {"look 90",                                                    false},
         {"start 1 2",                                                  false},
         {"lamp 1 1 82 FF1808 2.6 640 10 beacon aim 1 -0.2 0 24 shaft", true },
@@ -80,13 +81,15 @@ TEST(LevelText, LinesAreReadOrNamed) {
 }
 
 TEST(LevelText, ASpoiltHeaderSaysWhereItIs) {
+    constexpr const char* MISSING = "size or one of the four grids is missing";
     const std::pair<const char*, const char*> cases[] = {
-        {"size 6",                                          "line 1: size needs two numbers"          },
-        {"size 3 1\nsky 300",                               "line 2: sky needs a number"              },
-        {"size 3 2\ntiles\n###\n##",                        "line 4: row is 2 wide, not 3"            },
-        {"size 3 2\ntiles\n###",                            "grid ends early"                         },
-        {"size 3 1\ntiles\n###",                            "size or one of the four grids is missing"},
-        {"size 1 1\ntiles\n.\nfloor\n.\nceil\n0\nstyle\n0", "bad character in grid 1 at 0,0"          },
+        {"size 6",                                                     "line 1: size needs two numbers"},
+        {"size 3 1\nsky 300",                                          "line 2: sky needs a number"    },
+        {"size 3 2\ntiles\n###\n##",                                   "line 4: row is 2 wide, not 3"  },
+        {"size 3 2\ntiles\n###",                                       "grid ends early"               },
+        {"size 3 1\ntiles\n###",                                       MISSING                         },
+        {"size 2 1\ntiles\n..\nsize 1 1\nfloor\n0\nceil\n0\nstyle\n0", MISSING                         },
+        {"size 1 1\ntiles\n.\nfloor\n.\nceil\n0\nstyle\n0",            "bad character in grid 1 at 0,0"},
     };
     for (const auto& [text, error] : cases) EXPECT_EQ(error_of(text), error);
 }
@@ -106,6 +109,9 @@ TEST(LevelText, AnErrorNamesTheWordAndWhatBelongsThere) {
               "line 23: cannot read: pad 1 x 40 (not \"x\"; it is pad X Z POWER)");
     EXPECT_EQ(error_of(small_text("pad 1 1")),
               "line 23: cannot read: pad 1 1 (a word is missing; it is pad X Z POWER)");
+    EXPECT_EQ(error_of(small_text("drain 1 hole 1.5 1.5 valve 2 2 0")),
+              "line 23: cannot read: drain 1 hole 1.5 1.5 valve 2 2 0 (drain 1: no liquid under "
+              "its hole at 1,1)");
     EXPECT_TRUE(
         error_of(small_text("pda 1 1 40"))
             .starts_with("line 23: cannot read: pda 1 1 40 (no line begins with \"pda\" but"));

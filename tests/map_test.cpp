@@ -43,6 +43,8 @@ TEST(Map, TheGoalIsTheNextThingToDo) {
     };
     sector_enter(game, level_build(10), false);
     EXPECT_TRUE(goal().starts_with("BEACON (")) << goal();
+    game.boss_down = true;
+    EXPECT_EQ(goal(), "") << "the ending comes by itself";
     sector_enter(game, level_build(6), false);
     EXPECT_EQ(goal(), "WARDEN: ARMOURED LOADER");
     for (Door& door : game.level.doors)
@@ -50,6 +52,8 @@ TEST(Map, TheGoalIsTheNextThingToDo) {
     EXPECT_TRUE(goal().starts_with("FUSE (")) << goal();
     game.fuses = FUSES_NEEDED;
     EXPECT_EQ(goal(), "GREAT OVERLORD");
+    game.boss_down = true;
+    EXPECT_EQ(goal(), "EXIT PORTAL");
 }
 
 TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {

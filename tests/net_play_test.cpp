@@ -325,6 +325,32 @@ TEST(NetPlay, AMateRunsSmoothlyInEveryPicture) {
     }
 }
 
+// Each time the list of machines is another one, and as long as before.
+TEST(NetPlay, MachinesStandStillWhileOthersComeAndGo) {
+    NetPair pair = net_pair_new(quiet_game(0), 0);
+    std::vector<Machine>& machines = pair.host.machines;
+    const auto place = [](uint8_t id) { return cell_centre({20, 8}) + Vec2{40.0f * id, 0}; };
+    const auto come = [&](uint8_t id) {
+        machines.push_back(machine_new(MachineKind::grey, place(id), pair.host));
+        machines.back().id = id;
+        machines.back().waits = true;
+    };
+    for (const uint8_t id : {1, 2, 3}) come(id);
+    for (uint8_t tick = 0; tick < 20; ++tick) {
+        net_pair_step(pair, {}, {});
+        if (tick < 4) continue;  // the guest has only just come
+        if (tick % 4 == 3) {
+            machines.erase(machines.begin());
+            come(tick / 4 + 3);
+        }
+        for (const float blend : {0.25f, 0.75f})
+            game_shown_between(pair.guest, blend, [&](const Game& shown) {
+                for (const Machine& machine : shown.machines)
+                    EXPECT_LT(length(ground(machine.pos) - place(machine.id)), 0.1f) << int(tick);
+            });
+    }
+}
+
 // Whatever a host tells, the guest's program lives on.
 TEST(NetPlay, ASpoiltSnapshotDoesNoHarm) {
     NetPair pair = net_pair_new(fight_new(6), 0);

@@ -87,7 +87,7 @@ TEST(Rigs, EverythingThatTheGameShowsIsThere) {
     EXPECT_TRUE(rig_part(*serpent, "23:chassis"));
     EXPECT_EQ(rig_find_loaded(rigs, "serpent"), nullptr);
 
-    ASSERT_EQ(models_shared().size(), 51 + WEAPONS);
+    ASSERT_EQ(models_shared().size(), FIRST_WEAPON_MODEL + WEAPONS);
     for (const Model& model : models_shared()) EXPECT_GT(model.faces.size(), 40);
 }
 

@@ -53,6 +53,20 @@ TEST(Sectors, MarinesKeepWhatTheyCarryOnlyOnTheWayOn) {
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 8);  // the weapon comes back with its first rounds
 }
 
+TEST(Sectors, ARunNeverLeadsIntoTheArenas) {
+    for (const auto& [sector, next] : {
+             std::pair{10u, 11u},
+             {11u, 12u},
+             {89u, 96u},
+             {96u, 97u}
+    }) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), true);
+        sector_advance(game);
+        EXPECT_EQ(game.level.index, next);
+    }
+}
+
 // From the fall of the boss to the first steps in the next sector.
 TEST(Sectors, AWonSectorLeadsOnWithWeaponsAndTotals) {
     Game game = game_new(0);

@@ -60,12 +60,8 @@ void thing_place(Game& game, char letter, Vec2 at, float floor) {
             game.level.pads.push_back({.pos = at_height(at, floor), .power = 100});
             break;
         case 'B':
-            game.level.props.push_back({.pos = at,
-                                        .radius = 14,
-                                        .height = 36,
-                                        .hp = 20,
-                                        .hp_max = 20,
-                                        .kind = PropKind::barrel});
+            game.level.props.push_back(
+                {.pos = at, .radius = 14, .height = 36, .hp = 20, .kind = PropKind::barrel});
             break;
         default:
             break;

@@ -18,6 +18,7 @@
 #include "game/downed.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"
+#include "game/game_tick.h"
 #include "game/hazards.h"
 #include "levels/world.h"
 
@@ -209,7 +210,7 @@ void machines_dying_step(Game& game) {
 }
 
 void machines_remove_dead(Game& game) {
-    std::erase_if(game.machines, [](const Machine& machine) {
+    erase_with_places(game.machines, game.previous.machines, [](const Machine& machine) {
         return !machine.alive && machine.death_time > wreck_time(machine.kind);
     });
 }

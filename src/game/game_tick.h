@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <span>
+#include <vector>
 
 #include "game/game.h"
 
@@ -10,6 +12,14 @@ void game_tick_update(Game& game, const LocalInput& local, std::span<const Tagge
 
 // Keeps where everything was, so that frames between two ticks can be drawn.
 void game_save_previous_positions(Game& game);
+
+// Drops what is gone, and its earlier place with it: both lists have one order. What has come since
+// then stands at the end and has no earlier place.
+void erase_with_places(auto& things, auto& places, auto is_gone) {
+    size_t i = 0;
+    std::erase_if(places, [&](const auto&) { return i < things.size() && is_gone(things[i++]); });
+    std::erase_if(things, is_gone);
+}
 
 void particles_step(Game& game);
 void ragdolls_step(Game& game);

@@ -100,7 +100,8 @@ void particles_step(Game& game) {
         particle.life -= TICK;
         if (!particle.resting) particle_fly(game.level, particle);
     }
-    std::erase_if(game.particles, [](const Particle& particle) { return particle.life <= 0; });
+    erase_with_places(game.particles, game.previous.particles,
+                      [](const Particle& particle) { return particle.life <= 0; });
 }
 
 void ragdolls_step(Game& game) {

@@ -22,6 +22,7 @@
 namespace {
 
 constexpr uint32_t FIRST_ARENA = 90;
+constexpr uint32_t LAST_ARENA = 95;
 
 // Every machine computes the same sector from its number alone.
 uint64_t sector_seed(uint32_t index) {
@@ -204,17 +205,14 @@ Level level_build_again(const Level& level) {
 
 void sector_advance(Game& game) {
     const Level& level = game.level;
-    const uint32_t next = std::max(level.index + 1, 1u);
-    if (!level.seed || level_text_by_index(next)) {
-        sector_enter(game, level_build(next), true);
-        return;
+    if (level.seed && level.seed->seed != sector_seed(level.index)) {
+        // What somebody entered by a seed of its own leads on by that seed.
+        const uint64_t seed = splitmix_once(level.seed->seed ^ 0x330E8EE56659FD93);
+        return sector_enter(game, level_generated(seed, level.seed->depth + 1), true);
     }
-    // A sector that somebody entered by a seed of its own leads on by that seed.
-    const auto [seed, depth] = *level.seed;
-    const bool by_index = seed == sector_seed(level.index);
-    const uint64_t next_seed =
-        by_index ? sector_seed(next) : splitmix_once(seed ^ 0x330E8EE56659FD93);
-    sector_enter(game, level_generated(next_seed, depth + 1), true);
+    // No run leads into the arenas: nothing leads out of them.
+    const uint32_t next = level.index == FIRST_ARENA - 1 ? LAST_ARENA + 1 : level.index + 1;
+    sector_enter(game, level_build(std::max(next, 1u)), true);
 }
 
 void sector_restart(Game& game) {

@@ -56,9 +56,8 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
 
 void machines_move(Game& game, float blend, PreviousState& saved) {
     const std::vector<Vec3>& before = game.previous.machines;
-    if (before.size() != game.machines.size()) return;
     const auto places = places_now(game, game.machines, game.predict.at_tick.machines);
-    for (size_t i = 0; i < before.size(); ++i) {
+    for (size_t i = 0; i < std::min(before.size(), places.size()); ++i) {
         Machine& machine = game.machines[i];
         saved.machines.push_back(machine.pos);
         machine.pos = between(before[i], places[i], blend);
@@ -107,8 +106,7 @@ float angle_between(float before, float now, float blend) {
 
 void debris_move(Game& game, float blend, PreviousState& saved) {
     const std::vector<ParticlePlace>& before = game.previous.particles;
-    if (before.size() != game.particles.size()) return;
-    for (size_t i = 0; i < before.size(); ++i) {
+    for (size_t i = 0; i < std::min(before.size(), game.particles.size()); ++i) {
         Particle& piece = game.particles[i];
         saved.particles.push_back({piece.pos, piece.angles});
         piece.pos = between(before[i].pos, piece.pos, blend);
@@ -135,7 +133,6 @@ void shares_restore(auto& things, auto share, const std::vector<float>& saved) {
 }
 
 void places_restore(auto& things, const std::vector<Vec3>& saved) {
-    if (saved.size() != things.size()) return;
     for (size_t i = 0; i < saved.size(); ++i) things[i].pos = saved[i];
 }
 
@@ -156,11 +153,9 @@ void things_restore(Game& game, const PreviousState& saved) {
     places_restore(game.players, saved.marines);
     places_restore(game.machines, saved.machines);
     places_restore(game.projectiles, saved.projectiles);
-    if (saved.particles.size() == game.particles.size()) {
-        for (size_t i = 0; i < saved.particles.size(); ++i) {
-            game.particles[i].pos = saved.particles[i].pos;
-            game.particles[i].angles = saved.particles[i].angles;
-        }
+    for (size_t i = 0; i < saved.particles.size(); ++i) {
+        game.particles[i].pos = saved.particles[i].pos;
+        game.particles[i].angles = saved.particles[i].angles;
     }
     shares_restore(game.level.doors, &Door::openness, saved.doors);
     shares_restore(game.level.lifts, &MovingFloor::t, saved.lifts);

@@ -10,6 +10,7 @@
 
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "game/ending.h"
 #include "game/fog.h"
 #include "game/game_messages.h"
 #include "game/hides.h"
@@ -106,7 +107,7 @@ std::optional<MapGoal> boss(const Game& game) {
 
 std::optional<MapGoal> goal_of(const Game& game, const Player& marine) {
     if (game.boss_down) {  // whatever is still shut
-        if (!game.level.exit) return {};
+        if (!game.level.exit || cycle_is_won(game)) return {};
         return goal_at("EXIT PORTAL", ground(*game.level.exit), MapGoalKind::exit);
     }
     if (is_first_sector(game)) {

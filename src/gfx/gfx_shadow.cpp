@@ -223,8 +223,6 @@ std::vector<Vec3> model_outline(const Model& model, Vec3 foot, float yaw, float 
 // The model whose outline a machine borrows, by kind. Chained bodies have none.
 constexpr auto OUTLINE_MODELS =
     std::to_array<int>({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 2, 3, 4, 2, 7, 6, 6, -1, -1, 6});
-constexpr size_t FIRST_MACHINE_MODEL = 4;
-constexpr size_t FIRST_PROP_MODEL = 44;
 
 Caster debris_caster(const Level& level, const Particle& bit) {
     const float floor = std::max(bit.pos.y - bit.size, level_floor_at(level, ground(bit.pos)));

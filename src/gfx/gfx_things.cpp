@@ -28,7 +28,6 @@
 namespace {
 
 constexpr float SIGHT = 1087.5f;
-constexpr size_t FIRST_PROP_MODEL = 44;
 constexpr float HIT_LIGHT = 1.45f;  // while a machine feels a hit
 
 Vec3 colour_of(uint32_t colour) {

@@ -6,10 +6,10 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "levels/world.h"
 
 namespace {
 
-constexpr float CELL = 64;
 constexpr float SQUARE = 10;
 constexpr float POST_RADIUS = 7.1f;  // covers the corners of a square
 
@@ -56,15 +56,11 @@ void cells_list(Level& level) {
     level.obstacle_cells.assign(level.width * level.height, {});
     for (size_t n = 0; n < level.obstacles.size(); ++n) {
         const KitObstacle& post = level.obstacles[n];
-        auto first = [&](float middle) {
-            return std::max(floor_to<int>((middle - post.radius) / CELL), 0);
-        };
-        auto last = [&](float middle, size_t count) {
-            return std::min(floor_to<int>((middle + post.radius) / CELL), int(count) - 1);
-        };
-        for (int z = first(post.pos.z); z <= last(post.pos.z, level.height); ++z)
-            for (int x = first(post.pos.x); x <= last(post.pos.x, level.width); ++x)
-                level.obstacle_cells[size_t(z) * level.width + size_t(x)].push_back(uint32_t(n));
+        const Vec2 reach{post.radius, post.radius};
+        const Cell first = world_cell_at(post.pos - reach), last = world_cell_at(post.pos + reach);
+        for (int z = std::max(first.z, 0); z <= std::min(last.z, int(level.height) - 1); ++z)
+            for (int x = std::max(first.x, 0); x <= std::min(last.x, int(level.width) - 1); ++x)
+                level.obstacle_cells[world_index(level, {x, z})].push_back(uint32_t(n));
     }
 }
 

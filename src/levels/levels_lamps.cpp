@@ -22,9 +22,7 @@ Vec3 colour_read(EntityLine& line) {
 void lamp_aim(Lamp& lamp, EntityLine& line) {
     const float x = line_number(line), y = line_number(line), z = line_number(line);
     const float size = std::max(length(Vec3{x, y, z}), 0.0001f);
-    lamp.aim.x = x / size;
-    lamp.aim.y = y / size;
-    lamp.aim.z = z / size;
+    lamp.aim = Vec3{x / size, y / size, z / size};
     lamp.cone = cosine(line_degrees(line));
     lamp.beam = LampBeam::spot;
 }
@@ -34,14 +32,12 @@ void lamp_wire(Lamp& lamp, EntityLine& line) {
     std::string_view wire = line_word(line);
     lamp.wire_direct = !wire.starts_with('-');
     if (!lamp.wire_direct) wire.remove_prefix(1);
-    constexpr std::string_view LETTERS = " gfdr";  // by WireKind
-    const size_t kind = wire.empty() ? 0 : LETTERS.find(wire[0], 1);
-    const auto number = text_number<uint8_t>(wire.substr(wire.empty() ? 0 : 1));
-    if (kind == 0 || kind == LETTERS.npos || !number) {
-        line_refuse(line);
-        return;
-    }
-    lamp.wire = WireKind(kind);
+    constexpr std::string_view LETTERS = "gfdr";  // from WireKind::gate on
+    const size_t letter = wire.empty() ? LETTERS.npos : LETTERS.find(wire[0]);
+    if (letter == LETTERS.npos) return line_refuse(line);
+    const auto number = text_number<uint8_t>(wire.substr(1));
+    if (!number) return line_refuse(line);
+    lamp.wire = WireKind(letter + size_t(WireKind::gate));
     lamp.wire_number = *number;
 }
 
@@ -69,9 +65,8 @@ void lamp_option(Lamp& lamp, EntityLine& line) {
 void read_lamp(Level& level, EntityLine& line) {
     Lamp lamp;
     lamp.pos = line_place(line);
-    Vec3 colour = colour_read(line);
-    colour *= line_number(line);
-    lamp.colour = colour;
+    lamp.colour = colour_read(line);
+    lamp.colour *= line_number(line);
     lamp.range = line_number(line);
     lamp.size = line_number(line);
     while (line_has_more(line)) lamp_option(lamp, line);

@@ -165,22 +165,16 @@ void read_titan(Level& level, EntityLine& line) {
             line_refuse(line, "route, boss");
         }
     }
-    if (level.titans.size() == MAX_TITANS) line_refuse(line);
+    if (level.titans.size() == MAX_TITANS)
+        line_refuse_whole(line, fmt::format("more than {} titans", MAX_TITANS));
     level.titans.push_back(std::move(titan));
 }
 
-// The name is the rest of the line behind the fifth blank, and may hold blanks itself.
 void read_zone(Level& level, EntityLine& line) {
-    std::string_view name = line.text;
-    for (int blanks = 0; blanks < 5; ++blanks) {
-        const size_t blank = name.find_first_of(" \t\v\f\r");
-        if (blank == name.npos) line_refuse(line);
-        name.remove_prefix(std::min(blank, name.size() - 1) + 1);
-    }
     const int x0 = line_cell(line), z0 = line_cell(line);
     const int x1 = line_cell(line), z1 = line_cell(line);
-    level.zones.push_back({x0, z0, x1, z1, std::string(text_trim(name))});
-    line_rest(line);
+    if (!line_has_more(line)) line.refused = true;  // it has no name
+    level.zones.push_back({x0, z0, x1, z1, std::string(line_rest(line))});
 }
 
 void read_pad(Level& level, EntityLine& line) {
@@ -235,9 +229,9 @@ void read_wave(Level& level, EntityLine& line) {
     const uint8_t number = line_group(line);
     const auto parts = text_split(line_word(line), ':', 2);
     const MachineKind kind = machine_kind_of(SpawnKind(word_index(line, SPAWN_WORDS, parts[0])));
+    if (kind == MachineKind::none) line_refuse(line);
     const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
     const Vec2 at = line_point(line);
-    if (kind == MachineKind::none) line_refuse(line);
     if (!line.refused) section_of(level, number).wave.push_back({at.x, at.z, kind, rank});
 }
 
@@ -316,6 +310,12 @@ void line_refuse(EntityLine& line, std::string_view choices) {
         line.wrong = {line.words[line.at - 1], std::string(choices)};
 }
 
+void line_refuse_whole(EntityLine& line, std::string_view why) {
+    if (line.refused) return;
+    line.refused = true;
+    line.why = why;
+}
+
 void line_pass_over(EntityLine& line, std::string_view choices) {
     if (line.idle.word.empty()) line.idle = {line.words[line.at - 1], std::string(choices)};
 }
@@ -336,10 +336,10 @@ std::string_view line_word(EntityLine& line) {
 }
 
 std::string_view line_rest(EntityLine& line) {
+    if (!line_has_more(line)) return {};
+    const auto next = size_t(line.words[line.at].data() - line.text.data());
     line.at = line.words.size();
-    std::string_view rest = line.text;
-    text_take_word(rest);
-    return text_trim(rest);
+    return text_trim(line.text.substr(next));
 }
 
 float line_number(EntityLine& line) {
@@ -399,5 +399,6 @@ std::string level_parse_entity_line(Level& level, std::string_view text, IdleWor
     kind->read(level, line);
     if (idle == IdleWords::refuse && !line.refused) refuse_idle_words(line);
     if (!line.refused) return {};
+    if (!line.why.empty()) return line.why;
     return fmt::format("{}; it is {} {}", wrong_word_text(line.wrong), kind->word, kind->wants);
 }

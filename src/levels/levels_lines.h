@@ -21,6 +21,7 @@ struct EntityLine {
     size_t at = 1;  // the next word
     bool refused = false;
     WrongWord wrong{};  // at which it was refused, none where a word is missing
+    std::string why{};  // it was refused although each word can stand where it does
     WrongWord idle{};   // the first one that means nothing; the game reads on
 };
 
@@ -31,13 +32,16 @@ EntityLine entity_line(std::string_view text);
 // The word that was taken last cannot stand there. Only the first refusal counts.
 void line_refuse(EntityLine& line, std::string_view choices = {});
 
+// Every word is right, but the level has no place for what they say.
+void line_refuse_whole(EntityLine& line, std::string_view why);
+
 // The word that was taken last means nothing.
 void line_pass_over(EntityLine& line, std::string_view choices = {});
 
 bool line_has_more(const EntityLine& line);
 bool line_next_is_number(const EntityLine& line, size_t ahead = 0);
 std::string_view line_word(EntityLine& line);
-std::string_view line_rest(EntityLine& line);  // takes all behind the keyword
+std::string_view line_rest(EntityLine& line);  // takes all that is left, blanks included
 
 float line_number(EntityLine& line);
 float line_cells(EntityLine& line);    // to world units

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -19,6 +17,7 @@ namespace {
 
 constexpr float ACID_DEPTH = 104;
 constexpr float DRAIN_SECONDS = 7;
+constexpr size_t MOST_POOLS = 255;  // a cell names its own in a byte
 constexpr uint8_t ABYSS_STYLE = 11;
 
 // --- Cell sets
@@ -85,13 +84,14 @@ void pool_flood(Level& level, const Pool& pool, uint8_t number) {
     }
 }
 
-// The valve is a prop of its own and is added with the pool.
-std::optional<std::string> level_drain_pool(Level& level, Pool pool, Vec2 valve, float angle) {
+// The valve is a prop of its own and is added with the pool. Says what is wrong with the place.
+std::string level_drain_pool(Level& level, Pool pool, Vec2 valve, float angle) {
     const Cell hole = world_cell_at(pool.pos);
     if (!is_acid(level, hole))
         return fmt::format("drain {}: no liquid under its hole at {},{}", pool.number, hole.x,
                            hole.z);
 
+    if (level.pools.size() == MOST_POOLS) return fmt::format("more than {} pools", MOST_POOLS);
     const auto number = uint8_t(level.pools.size() + 1);
     pool.cells = pool_cells(level, hole, number);
     pool.top = world_floor_at(level, hole) + ACID_DEPTH;
@@ -150,7 +150,8 @@ DropLoad read_load(const Level& level, EntityLine& line, const LoadStrength& str
     load.yaw = line_degrees(line);
     load.floor = level_floor_at(level, {x * CELL_SIZE, z * CELL_SIZE});
     load_lay(load, {x, z});
-    if (load_blocked(level, load)) line_refuse(line);
+    if (load_blocked(level, load))
+        line_refuse_whole(line, "a load lies across two open cells of the same height");
     return load;
 }
 
@@ -216,10 +217,8 @@ void read_drain(Level& level, EntityLine& line) {
             line_pass_over(line, "secs");
     }
     if (line.refused) return;
-    if (const auto error = level_drain_pool(level, std::move(pool), valve, angle)) {
-        fmt::print(stderr, "{}\n", *error);
-        line_refuse(line);
-    }
+    const std::string error = level_drain_pool(level, std::move(pool), valve, angle);
+    if (!error.empty()) line_refuse_whole(line, error);
 }
 
 void read_crane(Level& level, EntityLine& line) {

@@ -187,6 +187,14 @@ void chain_follow(Machine& machine, const SnapBody& told, float seconds) {
     body.mouth_time = breathes ? body.mouth_time + seconds : 0;
 }
 
+// Machines are drawn on their way from earlier places, which lie in the order of their list.
+void places_follow(std::vector<Vec3>& places, std::span<const Machine> machines,
+                   std::span<const size_t> was) {
+    const std::vector<Vec3> before = std::exchange(places, {});
+    for (size_t i = 0; i < machines.size(); ++i)
+        places.push_back(was[i] < before.size() ? before[was[i]] : machines[i].pos);
+}
+
 void count_down(float& seconds) {
     seconds = std::max(seconds - TICK, 0.0f);
 }
@@ -232,11 +240,13 @@ void told_titan_step(const TitanFight& fight, Titan& titan) {
 
 void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds) {
     std::vector<Machine> before = std::exchange(game.machines, {});
+    std::vector<size_t> was;  // the place of each in the list until now; of a new one its end
     for (const SnapMachine& told : snap.machines) {
         const auto old = std::ranges::find_if(before, [&](const Machine& machine) {
             return machine.id == told.id && machine.kind == told.kind &&
                    machine.rank == told.rank && machine.giant == told.giant;
         });
+        was.push_back(size_t(old - before.begin()));
         if (old == before.end()) {
             game.machines.push_back(machine_of(game, told));
         } else {
@@ -245,6 +255,8 @@ void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds) {
         }
         machine_follow(game, game.machines.back(), told, seconds);
     }
+    places_follow(game.previous.machines, game.machines, was);
+    places_follow(game.predict.at_tick.machines, game.machines, was);
     for (const SnapBody& told : snap.serpent_bodies) {
         const auto machine = std::ranges::find(game.machines, told.machine_id, &Machine::id);
         if (machine != game.machines.end() && machine->body) chain_follow(*machine, told, seconds);

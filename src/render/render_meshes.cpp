@@ -84,14 +84,14 @@ std::vector<ModelVertex> box_vertices() {
 void models_upload(MeshCache& cache, const RenderDevice& card) {
     struct Group {
         MeshKind kind;
-        size_t first;  // in the list of all models, which ends with the weapons
+        size_t first;  // in the list of all models
         size_t count;
     };
     const std::span<const Model> models = models_shared();
     const Group groups[] = {
-        {MeshKind::prop,   44, 7                 },
-        {MeshKind::marine, 0,  4                 },
-        {MeshKind::weapon, 51, models.size() - 51},
+        {MeshKind::prop,   FIRST_PROP_MODEL,   FIRST_WEAPON_MODEL - FIRST_PROP_MODEL},
+        {MeshKind::marine, 0,                  FIRST_MACHINE_MODEL                  },
+        {MeshKind::weapon, FIRST_WEAPON_MODEL, models.size() - FIRST_WEAPON_MODEL   },
     };
     for (const auto& [kind, first, count] : groups) {
         for (size_t i = 0; i < count; ++i) {

@@ -65,8 +65,19 @@ void chip_push(SpriteBuilder& out, const FxParticle& particle, size_t number,
                      sprite_kind(chip, MARK_DRAWN, uint32_t(number)));
 }
 
+// Half of them; one that is drawn keeps its size until the next drawing.
+void drawn_smoke_push(SpritePass& pass, const FxParticle& particle, const DrawnMoment& now,
+                      float seed) {
+    if (std::bit_cast<uint32_t>(particle.life) & 1) return;
+    const float size = particle.size - SMOKE_GROWTH * (particle.age - now.time);
+    const float near = clamp((view_depth(pass.out.view, now.pos) - 4) / 40, 0.2f, 1);
+    flat_drawing_push(pass.out, smoke, now.pos, size * 0.9f * pass.look.toon_size * near,
+                      particle.colour, now.age, seed);
+}
+
 void drawing_push(SpritePass& pass, const FxParticle& particle, size_t number) {
     SpriteBuilder& out = pass.out;
+    const bool toon = pass.look.toon;
     const DrawnMoment now = drawn_moment(particle, pass.look.toon_rate);
     const float size = particle.size * pass.look.toon_size;
     const float seed = 7919 * particle.life + 31 * particle.size;
@@ -78,24 +89,19 @@ void drawing_push(SpritePass& pass, const FxParticle& particle, size_t number) {
     };
     switch (particle.kind) {
         case FxKind::spark:
-            if (!pass.look.toon) return;
-            return chip_push(out, particle, number, now, 0.35f,
-                             spark_colour(particle.colour, now.age));
+            if (toon)
+                chip_push(out, particle, number, now, 0.35f,
+                          spark_colour(particle.colour, now.age));
+            return;
         case FxKind::chunk:
             return chip_push(out, particle, number, now, particle.size,
                              chunk_colour(particle.colour, number));
-        case FxKind::smoke: {
-            // Half of them; one that is drawn keeps its size until the next drawing.
-            if (!pass.look.toon || std::bit_cast<uint32_t>(particle.life) & 1) return;
-            const float was = particle.size - SMOKE_GROWTH * (particle.age - now.time);
-            const float near = clamp((view_depth(out.view, now.pos) - 4) / 40, 0.2f, 1);
-            return flat_drawing_push(out, smoke, now.pos, was * 0.9f * pass.look.toon_size * near,
-                                     particle.colour, now.age, seed);
-        }
+        case FxKind::smoke:
+            if (toon) drawn_smoke_push(pass, particle, now, seed);
+            return;
         case FxKind::fireball:
-            if (!pass.look.toon) return;
-            draw(fire, 1, now.age);
-            if (now.time < 0.5f / pass.look.toon_rate) draw(star, 1.15f, 0);
+            if (toon) draw(fire, 1, now.age);
+            if (toon && now.time < 0.5f / pass.look.toon_rate) draw(star, 1.15f, 0);
             return;
         case FxKind::flash:
             return draw(star, 1, now.age);

@@ -143,25 +143,26 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     for (const Vec3 point : entry.glow_points) pass.result.glow_points.push_back(drawn + point);
 
     const float height = machine_scale(machine) * stats_of(machine.kind).height;
-    const Vec3 centre = drawn + Vec3{0, 0.5f * height, 0};
+    const auto push = [&](size_t number, std::span<const Bone> bones, uint64_t content) {
+        const uint32_t inst =
+            scene_push_instance(pass.out, bones, uint32_t(number), drawn, entry.yaw);
+        machine_inst_colour(pass.out.insts[inst], machine);
+        scene_draw_rig(pass, number, inst, content, drawn + Vec3{0, 0.5f * height, 0},
+                       0.85f * height);
+        return inst;
+    };
     const uint64_t content = stable_hash(uint64_t(index), entry.step, machine.parts.broken_zones,
                                          machine.parts.plates_lost, drawn.x, drawn.y, drawn.z);
-    const uint32_t body =
-        scene_push_instance(pass.out, entry.bones, uint32_t(rig), drawn, entry.yaw);
-    machine_inst_colour(pass.out.insts[body], machine);
+    const uint32_t body = push(rig, entry.bones, content);
     smear_draw(pass, machine, rig, entry, body);
     winch_note(pass, index, rig, entry, pass.out.insts[body]);
-    scene_draw_rig(pass, rig, body, content, centre, 0.85f * height);
     scene_hang_ropes(pass, RopeOwner::machine, machine.id, rig, body,
                      level_floor_at(pass.game.level, ground(drawn)));
 
     if (entry.weapon_bones.empty()) return;
     const uint32_t gun =
-        scene_push_instance(pass.out, entry.weapon_bones, uint32_t(*weapon), drawn, entry.yaw);
-    pass.out.insts[gun].glow = shoulder_glow(machine);
-    machine_inst_colour(pass.out.insts[gun], machine);
-    scene_draw_rig(pass, *weapon, gun, stable_hash(content, std::string_view("shoulder")), centre,
-                   0.85f * height);
+        push(*weapon, entry.weapon_bones, stable_hash(content, std::string_view("shoulder")));
+    if (machine.alive) pass.out.insts[gun].glow = shoulder_glow(machine);
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ constexpr size_t MOST_PARTICLES = 300;
 struct ParticleForm {
     Vec3 extents{};  // half an edge, in sizes
     float shade = 1;
-    bool is_shard = false;
+    bool is_plate = false;
 };
 
 ParticleForm particle_form(float size) {
@@ -21,29 +21,12 @@ ParticleForm particle_form(float size) {
     const auto draw = [hash](int byte) { return float(hash >> (8 * byte) & 255) / 255; };
     const float a = draw(1), b = draw(3), c = draw(4);
     const float shade = draw(2) * 0.75f + 0.45f;
-    switch (hash % 5) {
-        case 0:
-        case 1:
-            return {
-                {1 + 0.5f * a, 0.1f + 0.08f * b, 0.45f + 0.5f * c},
-                shade, true
-            };
-        case 2:
-            return {
-                {0.16f, 0.16f, 1.1f + 0.9f * a},
-                shade
-            };
-        case 3:
-            return {
-                {0.3f, 0.12f, 0.9f + 0.6f * a},
-                shade
-            };
-        default:
-            return {
-                {0.55f, 0.22f + 0.2f * a, 0.38f},
-                shade
-            };
-    }
+    const Vec3 plate{1 + 0.5f * a, 0.1f + 0.08f * b, 0.45f + 0.5f * c};
+    const Vec3 rod{0.16f, 0.16f, 1.1f + 0.9f * a};
+    const Vec3 slat{0.3f, 0.12f, 0.9f + 0.6f * a};
+    const Vec3 lump{0.55f, 0.22f + 0.2f * a, 0.38f};
+    const std::array<Vec3, 5> forms{plate, plate, rod, slat, lump};
+    return {forms[hash % 5], shade, hash % 5 < 2};
 }
 
 uint32_t shaded(uint32_t colour, float shade) {
@@ -68,6 +51,6 @@ void scene_particles(ScenePass& pass) {
                                     particle.size > 1.6f ? 1.8f * particle.size : 0);
         // Torn plates glow as long as they are fast.
         const float heat = clamp((length(particle.vel) - 60) / 260, 0, 1);
-        if (form.is_shard && !particle.resting) inst.tint = Vec3{1.5f, 0.42f, 0.06f} * heat;
+        if (form.is_plate && !particle.resting) inst.tint = Vec3{1.5f, 0.42f, 0.06f} * heat;
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -26,6 +27,9 @@ struct Model {
 // Never fails: lines that it does not understand are passed over.
 Model model_read(std::string_view text);
 
-// All 56 text models, read once in a process: marines by colour, ten groups of four frames, seven
-// props, five weapons.
+// All text models, read once in a process: marines by colour, ten machines in four frames each,
+// seven props, the weapons.
 std::span<const Model> models_shared();
+constexpr size_t FIRST_MACHINE_MODEL = 4;
+constexpr size_t FIRST_PROP_MODEL = 44;
+constexpr size_t FIRST_WEAPON_MODEL = 51;
