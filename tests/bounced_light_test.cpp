@@ -86,9 +86,9 @@ TEST(BouncedLight, ARoomDarkensWithItsLamp) {
     EXPECT_FALSE(gloom_update(gloom, std::vector{0.0f, 0.06f}, lit.probes));
 }
 
-// A vault dims the lamps around it, a broken generator takes others for good.
+// A vault dims the lamps around it, a broken generator takes others for good, and a door opens.
 TEST(BouncedLight, IsTheSameForWhoComesLate) {
-    Game game = game_from_map("###########/#M...V....#/###########");
+    Game game = game_from_map("###########/#M...V.+..#/###########");
     game.level.lamps = {
         {.pos = Vec3{160, 140, 96}, .colour = Vec3{1, 1, 1}, .range = 500},
         {.pos = Vec3{608, 140, 96}, .colour = Vec3{1, 1, 1}, .range = 500}
@@ -101,6 +101,7 @@ TEST(BouncedLight, IsTheSameForWhoComesLate) {
     game.power_cuts = {
         {.pos = {1200, 96}, .age = 60}
     };
+    game.level.doors[0].openness = 1;
     for (const VaultState state : {VaultState::opening, VaultState::emptied}) {
         vault.state = state;
         sector_scene_follow(early, game);

@@ -160,6 +160,12 @@ Level level_untouched(Level level) {
     }
     for (const Pool& pool : level.pools)
         for (const Cell cell : pool.cells) level.liquid[world_index(level, cell)] = 1;
+    // Light is baked as if all doors stood open, or their thresholds would stay dark when they do.
+    // Shut ones throw shadows of their own.
+    for (Door& door : level.doors) {
+        door.locked = false;
+        door.openness = 1;
+    }
     return level;
 }
 
