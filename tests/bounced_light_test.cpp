@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "render_scene/sector_scene.h"
 #include "scene/gloom.h"
 #include "scene/scene.h"
 #include "scene/scene_lights.h"
-#include "small_level.h"
+#include "small_game.h"
 
 namespace {
 
@@ -83,4 +84,29 @@ TEST(BouncedLight, ARoomDarkensWithItsLamp) {
     EXPECT_GT((*left)[cell(5, 4)], 2 * (*left)[cell(2, 1)]);  // has a lamp of its own
     EXPECT_FLOAT_EQ(gloom.luminance[cell(2, 1)], baked[cell(2, 1)] * (*left)[cell(2, 1)]);
     EXPECT_FALSE(gloom_update(gloom, std::vector{0.0f, 0.06f}, lit.probes));
+}
+
+// A vault dims the lamps around it, a broken generator takes others for good, and a door opens.
+TEST(BouncedLight, IsTheSameForWhoComesLate) {
+    Game game = game_from_map("###########/#M...V.+..#/###########");
+    game.level.lamps = {
+        {.pos = Vec3{160, 140, 96}, .colour = Vec3{1, 1, 1}, .range = 500},
+        {.pos = Vec3{608, 140, 96}, .colour = Vec3{1, 1, 1}, .range = 500}
+    };
+    SectorScene early, late;
+    sector_scene_follow(early, game);
+    Vault& vault = game.level.vaults[0];
+    vault.state = VaultState::opening;
+    vault.timer = 2;
+    game.power_cuts = {
+        {.pos = {1200, 96}, .age = 60}
+    };
+    game.level.doors[0].openness = 1;
+    for (const VaultState state : {VaultState::opening, VaultState::emptied}) {
+        vault.state = state;
+        sector_scene_follow(early, game);
+        sector_scene_follow(late, game);
+        for (size_t i = 0; i < early.probes.size(); ++i)
+            ASSERT_NEAR(late.probes[i].x, early.probes[i].x, 0.001f) << i;
+    }
 }

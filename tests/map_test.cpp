@@ -46,7 +46,7 @@ TEST(Map, TheGoalIsTheNextThingToDo) {
     game.boss_down = true;
     EXPECT_EQ(goal(), "") << "the ending comes by itself";
     sector_enter(game, level_build(6), false);
-    EXPECT_EQ(goal(), "WARDEN: ARMOURED LOADER");
+    EXPECT_EQ(goal(), "WARDEN: ARMOURED SIEGE WALKER");
     for (Door& door : game.level.doors)
         if (!door.wardens.empty()) door.locked = false;
     EXPECT_TRUE(goal().starts_with("FUSE (")) << goal();

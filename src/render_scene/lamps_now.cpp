@@ -111,14 +111,6 @@ float door_light(const Door& door, float lamp) {
     return std::min(0.5f + 1.6f * (d - 0.62f), 1.0f);
 }
 
-// What a warden's door leaves of the lamps behind it.
-float lamp_door_light(const Level& level, size_t index) {
-    const Lamp& lamp = level.lamps[index];
-    const bool waits =
-        lamp.dark && lamp.warden_door < level.doors.size() && lamp.mode != LampMode::beacon;
-    return waits ? door_light(level.doors[lamp.warden_door], float(index)) : 1;
-}
-
 // A flicker, darkness, one flash, then it dies away.
 float cut_light(const PowerCut& cut, float lamp) {
     const float age = cut.age - 0.35f * lag_of(lamp);
@@ -164,7 +156,8 @@ float light_power_factor(const Game& game, size_t index) {
         if (ground_distance(lamp, ground(vault.pos)) < VAULT_REACH) power *= vault_dimming(vault);
     }
     if (lamp.mode == LampMode::beacon) return power;
-    power *= lamp_door_light(level, index);
+    if (lamp.dark && lamp.warden_door < level.doors.size())
+        power *= door_light(level.doors[lamp.warden_door], float(index));
     for (const PowerCut& cut : game.power_cuts) {
         if (power_cut_reaches(cut, ground(lamp.pos))) power *= cut_light(cut, float(index));
     }
@@ -218,9 +211,8 @@ float light_level(const Game& game, size_t lamp) {
            light_power_factor(game, lamp) * light_is_switched_on(game, lamp);
 }
 
-float light_baked_level(const Game& game, size_t lamp) {
-    const float level =
-        luminance_of(lamp_colour(game.level.lamps[lamp])) * light_flicker_gain(game, lamp).mean;
-    const float door = lamp_door_light(game.level, lamp);
-    return std::max(door > 0 ? level * light_power_factor(game, lamp) / door : level, 0.0001f);
+float light_baked_level(const Level& level, size_t index) {
+    const Lamp& lamp = level.lamps[index];
+    const float mean = eye_of_lamp(level, index) ? 1 : mode_gain(lamp, 0, 0).mean;
+    return std::max(luminance_of(lamp_colour(lamp)) * mean, 0.0001f);
 }

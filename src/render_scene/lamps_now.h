@@ -5,6 +5,7 @@
 #include "base/vectors.h"
 
 struct Game;
+struct Level;
 
 // How bright a lamp shines at the moment: its colour times all three. They follow from the game and
 // its clock alone.
@@ -34,5 +35,6 @@ Vec3 light_tint(const Game& game, size_t lamp);
 // The light that a lamp gives, without its flicker.
 float light_level(const Game& game, size_t lamp);
 
-// The same for a lamp whose door stands open: what bounced light is baked for. Never 0.
-float light_baked_level(const Game& game, size_t lamp);
+// The same for a lamp that nothing dims, whatever has happened before somebody comes: what bounced
+// light is baked for. Never 0.
+float light_baked_level(const Level& level, size_t lamp);

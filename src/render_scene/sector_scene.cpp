@@ -103,20 +103,20 @@ Vec3 sky_light(const Level& level) {
     }
 }
 
-std::vector<float> baked_lamp_levels(const Game& game) {
+std::vector<float> baked_lamp_levels(const Level& level) {
     std::vector<float> levels;
-    for (size_t lamp = 0; lamp < game.level.lamps.size(); ++lamp)
-        levels.push_back(light_baked_level(game, lamp));
+    for (size_t lamp = 0; lamp < level.lamps.size(); ++lamp)
+        levels.push_back(light_baked_level(level, lamp));
     return levels;
 }
 
-void probes_bake(SectorScene& sector, const Game& game, const Level& level) {
+void probes_bake(SectorScene& sector, const Level& level) {
     std::vector<Vec3> means;
     for (const StationTexture& texture : sector.surfaces) means.push_back(mean_colour(texture));
     sector.baked_probes =
         scene_bake_probes(level, sector.lamps_of_cells, sky_light(level), means, LEVEL_LAYER_BASES);
     sector.probes = sector.baked_probes;
-    sector.gloom = gloom_build_map(level, baked_lamp_levels(game), sector.baked_probes,
+    sector.gloom = gloom_build_map(level, baked_lamp_levels(level), sector.baked_probes,
                                    sector.lamps_of_cells.visibility);
 }
 
@@ -160,6 +160,12 @@ Level level_untouched(Level level) {
     }
     for (const Pool& pool : level.pools)
         for (const Cell cell : pool.cells) level.liquid[world_index(level, cell)] = 1;
+    // Light is baked as if all doors stood open, or their thresholds would stay dark when they do.
+    // Shut ones throw shadows of their own.
+    for (Door& door : level.doors) {
+        door.locked = false;
+        door.openness = 1;
+    }
     return level;
 }
 
@@ -179,7 +185,7 @@ SectorScene sector_scene_make(const Game& game, uint32_t number) {
     out.lamps_of_cells = scene_build_cell_lights(level);
     for (const Lamp& lamp : level.lamps) out.lamp_sources.push_back(lamp_source(level, lamp));
     out.lamp_levels.resize(level.lamps.size());
-    probes_bake(out, game, level);
+    probes_bake(out, level);
     out.lifts = lift_travels(level);
     out.lift_cells = cells_of_lifts(level);
     out.lift_lamps = lamps_at_lifts(level);
