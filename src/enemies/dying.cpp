@@ -9,7 +9,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
-#include "enemies/enemies.h"
+#include "enemies/enemies_states.h"
 #include "enemies/parts.h"
 #include "enemies/squad.h"
 #include "enemies/tactics.h"
@@ -157,7 +157,7 @@ bool machine_apply_damage(Machine& machine, int damage) {
     if (!machine_can_be_hit(machine)) return false;
     machine.health -= damage_through(machine, damage);
     machine.hurt.stun_time = 0.15f;
-    if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
+    machine_flinch(machine);
     const MachineMoves& moves = moves_of(machine.kind);
     const float chance = moves.dodge_chance + moves.dodge_chance_more;
     if (chance * 128 > float(hurt_roll(machine.health, 0, 0x9E3779B9)))

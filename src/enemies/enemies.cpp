@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/enemies_states.h"
 #include "enemies/kinds.h"
 
 float machine_scale(const Machine& machine) {
@@ -104,7 +105,7 @@ Few<ActionRequest, 3> machine_action_requests(const Machine& machine) {
     add(action);
     if (machine.alive && machine.hurt.time > 0) {
         // Rises fast, fades slowly, and never hides what the machine is doing.
-        const float phase = 1 - machine.hurt.time / 0.35f;
+        const float phase = 1 - machine.hurt.time / FLINCH_TIME;
         const float shown = clamp(std::min(phase / 0.15f, (1 - phase) / 0.4f), 0, 1);
         add({.action = "hurt", .phase = phase, .weight = 0.7f * shown});
     }

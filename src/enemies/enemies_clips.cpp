@@ -151,6 +151,10 @@ ClipChoice machine_pick_clip(const Machine& machine) {
     return machine.body->kind == MachineKind::coil ? coil_clip(machine) : serpent_clip(machine);
 }
 
+void machine_flinch(Machine& machine) {
+    if (machine.hurt.time < 0.14f) machine.hurt.time = FLINCH_TIME;
+}
+
 void machine_clip_step(Machine& machine) {
     const ClipChoice choice = machine_pick_clip(machine);
     ActionClips& anim = machine.anim;

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/brain.h"
+#include "enemies/enemies_states.h"
 #include "levels/world.h"
 
 namespace {
@@ -61,7 +62,7 @@ std::optional<size_t> rammed_prop(const Level& level, const Machine& machine, Ve
 void charge_crash(const Level& level, Machine& machine) {
     const Vec2 direction = machine.walk.rush_dir;
     machine.walk.rush_dir = {};
-    if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
+    machine_flinch(machine);
     if (const auto prop = rammed_prop(level, machine, direction))
         return charge_end(machine, 0.7f,
                           {.kind = StepEventKind::rammed_prop, .value = uint16_t(*prop)});

@@ -16,3 +16,7 @@ void machine_track_target(Machine& machine, Vec2 target, bool sees);
 // A tick in which a sleeping one has somebody before its eyes; whether it is sure of it now.
 bool machine_grows_sure(Machine& machine, Vec2 target);
 void machine_clip_step(Machine& machine);
+
+// It flinches, unless it has only just begun to.
+constexpr float FLINCH_TIME = 0.35f;
+void machine_flinch(Machine& machine);

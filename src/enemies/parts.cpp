@@ -9,7 +9,7 @@
 #include "base/trig.h"
 #include "enemies/damage.h"
 #include "enemies/dying.h"
-#include "enemies/enemies.h"
+#include "enemies/enemies_states.h"
 #include "enemies/kinds.h"
 #include "enemies/snake_hits.h"
 #include "enemies/zones.h"
@@ -164,7 +164,7 @@ void machine_plate_hit(Game& game, size_t index, size_t plate, const Hit& hit) {
     if (taken > 0) stats_add_hit(game, machine.id, taken);
     if (health > 0 || !was_on) return;
     parts.plates_lost |= uint16_t(1 << plate);
-    if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
+    machine_flinch(machine);
     particles_gib_burst(game, machine.giant, machine.kind, point, hit.source);
 }
 
@@ -175,7 +175,7 @@ void machine_hurt_reaction(Machine& machine, float strength) {
     const float guard = is_boss_kind(machine.kind) ? 3 : flinches ? 0.6f : 1.5f;
     hurt.hold_time = flinches ? strength : 0.6f * strength;
     hurt.flinch_guard = guard + hurt.hold_time;
-    hurt.time = 0.35f;
+    hurt.time = FLINCH_TIME;
 
     const LashState lash = machine.attack.lash_state;
     if (lash == LashState::thrown || lash == LashState::caught) return lash_reel_in(machine);

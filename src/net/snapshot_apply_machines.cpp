@@ -110,7 +110,7 @@ void walk_follow(Machine& machine, Vec3 from) {
 void hurt_follow(Machine& machine, int health_before) {
     if (machine.health >= health_before) return;
     machine.hurt.stun_time = 0.15f;
-    if (machine.hurt.time < 0.14f) machine.hurt.time = 0.35f;
+    machine_flinch(machine);
 }
 
 void parts_follow(Game& game, const Machine& machine, const SnapMachine& before) {
