@@ -152,7 +152,7 @@ ClipChoice machine_pick_clip(const Machine& machine) {
 }
 
 void machine_flinch(Machine& machine) {
-    if (machine.hurt.time < 0.14f) machine.hurt.time = FLINCH_TIME;
+    if (machine.hurt.time < 0.03f) machine.hurt.time = FLINCH_TIME;
 }
 
 void machine_clip_step(Machine& machine) {

@@ -17,6 +17,7 @@ void machine_track_target(Machine& machine, Vec2 target, bool sees);
 bool machine_grows_sure(Machine& machine, Vec2 target);
 void machine_clip_step(Machine& machine);
 
-// It flinches, unless it has only just begun to.
+// It flinches, unless it still does: from the midst of it, it would stand upright for a picture
+// before it flinches anew.
 constexpr float FLINCH_TIME = 0.35f;
 void machine_flinch(Machine& machine);

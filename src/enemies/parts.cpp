@@ -175,7 +175,7 @@ void machine_hurt_reaction(Machine& machine, float strength) {
     const float guard = is_boss_kind(machine.kind) ? 3 : flinches ? 0.6f : 1.5f;
     hurt.hold_time = flinches ? strength : 0.6f * strength;
     hurt.flinch_guard = guard + hurt.hold_time;
-    hurt.time = FLINCH_TIME;
+    machine_flinch(machine);
 
     const LashState lash = machine.attack.lash_state;
     if (lash == LashState::thrown || lash == LashState::caught) return lash_reel_in(machine);
