@@ -77,6 +77,7 @@ TEST(Props, MachinesSleepUntilTheLastPylonFalls) {
     explosion_apply_damage(game, at_height(boss.pos, 20), ROCKET);
     EXPECT_EQ(boss.health, boss.max_health);
     prop_take_hit(game, 0, 50);
+    EXPECT_TRUE(game.hud.text.starts_with("ENERGY PYLON 1/2 DOWN - ")) << game.hud.text;
     EXPECT_TRUE(boss.sealed);
     prop_take_hit(game, 1, 50);
     EXPECT_FALSE(boss.sealed);

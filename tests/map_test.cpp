@@ -66,6 +66,7 @@ TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
         {"round a pool",              "a ~ b/     ", 5},
         {"round a ledge",             "a 4 b/     ", 5},
         {"not between two corners",   "a#/#b",       0},
+        {"up to the brink",           "a  ~ b",      3},
         {"up, where no way is lower", "a 4b",        4},
         {"beside a goal in the wall", "a   #",       4},
         {"already there",             "a",           1},

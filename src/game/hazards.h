@@ -47,6 +47,8 @@ Vec3 prop_middle(const Level& level, const Prop& prop);
 bool prop_take_hit(Game& game, size_t prop, int damage);
 void prop_break_debris(Game& game, size_t prop);
 
+size_t standing_pylons(const Level& level);
+
 struct PropHit {
     float distance = 0;
     size_t prop = 0;

@@ -6,6 +6,7 @@
 
 #include "base/few.h"
 #include "base/hashes.h"
+#include "base/lists.h"
 #include "base/tables.h"
 #include "enemies/parts.h"
 #include "enemies/titan_fight.h"
@@ -65,13 +66,20 @@ void prop_drop_loot(Game& game, size_t index) {
     loot_spawn_pickup(game, remains.loot[(roll >> 8) % remains.loot.size()], prop.pos);
 }
 
-// Without a pylon left the sealed machines wake.
-void pylons_check(Game& game) {
+void pylon_count_tell(Game& game, size_t index, size_t standing) {
     const Level& level = game.level;
-    if (level.pylons.empty() || std::ranges::any_of(level.pylons, [&](size_t pylon) {
-            return level.props[pylon].standing;
-        }))
-        return;
+    const size_t all = level.pylons.size();
+    game_post_hud_message(game, EVERYBODY,
+                          fmt::format("ENERGY PYLON {}/{} DOWN - {}", all - standing, all,
+                                      sector_name_at(game, level.props[index].pos)),
+                          3);
+}
+
+// Without a pylon left the sealed machines wake.
+void pylon_falls(Game& game, size_t index) {
+    if (!list_has(game.level.pylons, index)) return;
+    if (const size_t standing = standing_pylons(game.level); standing > 0)
+        return pylon_count_tell(game, index, standing);
     bool somebody_woke = false;
     for (Machine& machine : game.machines) {
         if (!machine.alive || !machine.sealed) continue;
@@ -163,6 +171,11 @@ std::string relay_name(const Level& level) {
     return has_relays(level) ? level.relay_word : level.relay_word + " LOCK";
 }
 
+size_t standing_pylons(const Level& level) {
+    return size_t(std::ranges::count_if(level.pylons,
+                                        [&](size_t prop) { return level.props[prop].standing; }));
+}
+
 bool gate_is_free(const Level& level, const Door& door) {
     const RelayGroup group = relay_group(level, door.gate);
     return door.gate && group.all > 0 && group.down == group.all;
@@ -185,7 +198,7 @@ bool prop_take_hit(Game& game, size_t index, int damage) {
     prop.radius = 0;
     prop_break_debris(game, index);
     prop_drop_loot(game, index);
-    pylons_check(game);
+    pylon_falls(game, index);
     relay_count_tell(game, index);
     gates_check(game);
     return true;

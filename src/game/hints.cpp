@@ -46,12 +46,6 @@ float way_off(const Player& marine, Vec2 at) {
     return length(at - ground(marine.pos));
 }
 
-size_t standing_pylons(const Level& level) {
-    return size_t(std::ranges::count_if(level.pylons, [&](size_t prop) {
-        return prop < level.props.size() && level.props[prop].standing;
-    }));
-}
-
 // Some names begin with their article.
 std::string with_article(const std::string& name) {
     return name.starts_with("THE ") ? name : "THE " + name;

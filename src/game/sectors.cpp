@@ -123,9 +123,7 @@ void won_props_restore(Game& game, const Won& won) {
 
 // Behind pylons that are gone no boss sleeps, nor does it know yet that marines are back.
 void won_pylons_wake(Game& game) {
-    const Level& level = game.level;
-    const auto stands = [&](uint64_t pylon) { return level.props[pylon].standing; };
-    if (level.pylons.empty() || std::ranges::any_of(level.pylons, stands)) return;
+    if (game.level.pylons.empty() || standing_pylons(game.level) > 0) return;
     for (Machine& machine : game.machines) machine.sealed = false;
 }
 

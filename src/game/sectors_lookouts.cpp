@@ -1,3 +1,4 @@
+#include <utility>
 #include <vector>
 
 #include "base/trig.h"
@@ -10,24 +11,42 @@ namespace {
 
 constexpr int UNREACHED = -1;
 
-// Per cell: the next one on the shortest way back to the start, which is its own. Doors and steps
-// are no hindrance: sooner or later marines get through.
+// Who comes from the first cell has to find another way, or come later.
+bool is_hindered(const Level& level, Cell from, Cell to) {
+    constexpr float JUMP_HEIGHT = 68;
+    if (world_floor_at(level, to) - world_floor_at(level, from) > JUMP_HEIGHT) return true;
+    const Door* door = world_door_at(level, to);
+    return door && door->locked;
+}
+
+// Per cell: the next one on the shortest way back to the start, which is its own. A way through
+// locked doors or up high ledges counts only where there is no other: a warden does not expect
+// marines through the door that it holds.
 std::vector<int> ways_back(const Level& level) {
     std::vector<int> back(level.kind.size(), UNREACHED);
     const Cell start = world_cell_at(level.start);
     if (!world_has_cell(level, start)) return back;
-    back[world_index(level, start)] = int(world_index(level, start));
-    std::vector<Cell> queue{start};
-    for (size_t next = 0; next < queue.size(); ++next) {
-        const Cell cell = queue[next];
-        for (const Cell side : CELL_SIDES) {
-            const Cell to = cell + side;
-            if (!world_cell_is_open(level, to) || world_cell_is_wet(level, to)) continue;
-            int& way = back[world_index(level, to)];
+    struct Step {
+        Cell from;
+        Cell to;
+    };
+    std::vector<Step> now{
+        {start, start}
+    };
+    std::vector<Step> later;
+    while (!now.empty()) {
+        for (size_t next = 0; next < now.size(); ++next) {
+            const auto [from, cell] = now[next];
+            int& way = back[world_index(level, cell)];
             if (way != UNREACHED) continue;
-            way = int(world_index(level, cell));
-            queue.push_back(to);
+            way = int(world_index(level, from));
+            for (const Cell side : CELL_SIDES) {
+                const Cell to = cell + side;
+                if (!world_cell_is_open(level, to) || world_cell_is_wet(level, to)) continue;
+                (is_hindered(level, cell, to) ? later : now).push_back({cell, to});
+            }
         }
+        now = std::exchange(later, {});
     }
     return back;
 }
