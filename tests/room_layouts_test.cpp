@@ -34,6 +34,7 @@ TEST(RoomLayouts, EachHasItsPlanAndMachines) {
         EXPECT_EQ(random_bits(rng), first_draw) << index;
         const Level level = level_build(index);
         EXPECT_EQ(level.index, index);
+        EXPECT_EQ(level.variant, index - 95);
         EXPECT_EQ(level.width, width) << index;
         EXPECT_EQ(level.height, height) << index;
         EXPECT_EQ(level.things[0].kind, boss) << index;

@@ -137,6 +137,23 @@ Fault cells_read(Level& level, const LevelHeader& header) {
     return {};
 }
 
+struct TileThing {
+    char letter;
+    SpawnKind kind;
+};
+constexpr auto TILE_THINGS = std::to_array<TileThing>({
+    {'g', SpawnKind::grey   },
+    {'w', SpawnKind::warrior},
+    {'b', SpawnKind::brute  },
+    {'h', SpawnKind::health },
+    {'v', SpawnKind::armor  },
+    {'s', SpawnKind::shells },
+    {'n', SpawnKind::nails  },
+    {'r', SpawnKind::rockets},
+    {'c', SpawnKind::cells  },
+    {'f', SpawnKind::fuse   },
+});
+
 CellKind tile_kind(char letter) {
     constexpr std::string_view WALLS = "#=%";
     const size_t wall = WALLS.find(letter);
@@ -177,8 +194,14 @@ Level level_grid_from_tiles(std::span<const std::string> rows) {
     for (size_t z = 0; z < level.height; ++z) {
         for (size_t x = 0; x < level.width; ++x) {
             const char letter = x < rows[z].size() ? rows[z][x] : '#';
+            const Vec2 centre = cell_centre({int(x), int(z)});
             level.kind.push_back(tile_kind(letter));
-            if (letter == 'P') level.start = cell_centre({int(x), int(z)});
+            if (letter == 'P') {
+                level.start = centre;
+            }
+            const auto thing = std::ranges::find(TILE_THINGS, letter, &TileThing::letter);
+            if (thing != TILE_THINGS.end())
+                level.things.push_back({centre.x, centre.z, thing->kind});
         }
     }
     return level;
@@ -189,10 +212,12 @@ std::expected<Level, LevelFault> level_read(std::string_view text, uint32_t inde
     if (!header) return Error(header.error());
 
     Level level = level_grid_from_tiles(header->grids[TILES]);
+    level.things.clear();  // the letters of a text place nothing
     level.name = header->name;
     level.index = index;
     level.outdoor = header->outdoor;
     level.sky = header->sky;
+    level.variant = index == 0 ? 0 : uint8_t((index - 1) % 5 + 1);
     if (auto fault = cells_read(level, *header)) return Error(*fault);
 
     for (const LaterLine& line : header->later) {

@@ -75,7 +75,7 @@ enum class MachineKind : uint8_t {
 };
 constexpr size_t MACHINE_KINDS = size_t(MachineKind::none);
 
-// What a line of a level text places. Not the numbering of MachineKind.
+// What a letter of a level text places. Not the numbering of MachineKind.
 enum class SpawnKind : uint8_t {
     grey,
     warrior,
@@ -213,6 +213,7 @@ struct Prop {
     float rotation = 0;
     float scale = 1;
     int hp = 0;
+    int hp_max = 0;
     PropKind kind = PropKind::crate;
     bool standing = true;
 };
@@ -471,6 +472,8 @@ struct Level {
     std::vector<uint64_t> caches{};  // things
     std::vector<Vault> vaults{};
     std::vector<GunSpot> guns{};
+    std::vector<uint8_t>
+        secret_of{};  // door that hides the cell, 255 none; may be shorter than the grid
     std::vector<Zone> zones{};
     std::vector<Kit> kits{};
     std::vector<KitObstacle> obstacles{};                 // of the kits
@@ -500,5 +503,6 @@ struct Level {
     float start_yaw = 0;
     uint32_t index = 0;
     bool outdoor = false;
+    uint8_t variant = 0;
     uint8_t sky = 0;
 };

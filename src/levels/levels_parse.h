@@ -27,6 +27,6 @@ std::expected<Level, LevelFault> level_read(std::string_view text, uint32_t inde
 // a guarded door or a dark lamp lacks.
 std::expected<void, LevelFault> level_finish(Level& level);
 
-// An empty level with the walls and the start that the letters of the rows stand for. Shorter rows
-// are filled up with wall.
+// An empty level with the walls, the start and the things that the letters of the rows stand for.
+// Shorter rows are filled up with wall.
 Level level_grid_from_tiles(std::span<const std::string> rows);

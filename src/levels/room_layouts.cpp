@@ -123,6 +123,8 @@ Level room_layout_build(uint32_t index) {
     layout.draw(draft);
 
     Level& level = draft.level;
+    level.variant = uint8_t(layout_of(index) + 1);
+    level.secret_of.assign(level.kind.size(), 255);
     heavies_limit(level);
     styles_spread(level, layout);
     gaps_light(level);
