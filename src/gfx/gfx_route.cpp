@@ -87,9 +87,9 @@ std::vector<RouteCell> route_search(const Level& level, Cell from, Cell to, cons
         if (cell == to || (ends_beside && is_beside(cell, to)))
             return route_back(level, parents, index);
         for (const Cell step : STEPS) {
-            if (!can_step(level, cell, step, ways)) continue;
+            if (!world_has_cell(level, cell + step)) continue;
             int& parent = parents[world_index(level, cell + step)];
-            if (parent >= 0) continue;
+            if (parent >= 0 || !can_step(level, cell, step, ways)) continue;
             parent = index;
             queue.push_back(cell + step);
         }
