@@ -170,7 +170,11 @@ float map_pulse(const MapSheet& sheet, float speed) {
 bool map_cell_hidden(const MapSheet& sheet, Cell cell) {
     const Level& level = sheet.game.level;
     if (sheet.reveal || !world_has_cell(level, cell)) return false;
-    if (level.kind[world_index(level, cell)] != CellKind::door) return false;
+    const size_t index = world_index(level, cell);
+    if (index < level.secret_of.size() && level.secret_of[index] < level.doors.size() &&
+        level.doors[level.secret_of[index]].locked)
+        return true;
+    if (level.kind[index] != CellKind::door) return false;
     const Door* door = world_door_at(level, cell);
     return door && door->locked && (door->secret || door->closet);
 }
