@@ -13,7 +13,6 @@ constexpr int UNREACHED = -1;
 
 // Who comes from the first cell has to find another way, or come later.
 bool is_hindered(const Level& level, Cell from, Cell to) {
-    constexpr float JUMP_HEIGHT = 68;
     if (world_floor_at(level, to) - world_floor_at(level, from) > JUMP_HEIGHT) return true;
     const Door* door = world_door_at(level, to);
     return door && door->locked;

@@ -104,7 +104,6 @@ bool map_cell_is_walkable(const Level& level, Cell cell) {
 }
 
 std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
-    constexpr float JUMP_HEIGHT = 68;
     constexpr float ANY_HEIGHT = 1e6f;
     if (!map_cell_is_walkable(level, from)) return {};
     auto route = route_search(level, from, to, {.highest = JUMP_HEIGHT});

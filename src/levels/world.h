@@ -126,6 +126,7 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
 // --- Bodies
 
 constexpr float STEP_HEIGHT = 24;    // what a body climbs without a jump
+constexpr float JUMP_HEIGHT = 68;    // with one
 constexpr float BODY_HEIGHT = 50;    // the room that it needs
 constexpr float DOOR_OPEN = 0.85f;   // a door opened further lets bodies through
 constexpr float DOOR_GONE = 0.995f;  // and from here on nothing of it is left to see or to hit
