@@ -1,9 +1,9 @@
-#include "gfx/baked_light.h"
+#include "plain/baked_light.h"
 
 #include <gtest/gtest.h>
 
-#include "gfx/cell_faces.h"
 #include "levels/levels_parse.h"
+#include "plain/cell_faces.h"
 #include "small_game.h"
 
 namespace {

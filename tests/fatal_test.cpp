@@ -38,15 +38,16 @@ TEST(Fatal, EveryEndLeavesItsNote) {
         const char* note;
     };
     const Case cases[] = {
-        {[] { fatal("the door is gone"); },                                      0,       "tests/fatal_test.cpp"},
-        {[] { fatal("the door is gone"); },                                      0,       "\nthe door is gone\n"},
+        {[] { fatal("the door is gone"); },                                      0,       "tests/fatal_test.cpp"    },
+        {[] { fatal("the door is gone"); },                                      0,       "\nthe door is gone\n"    },
         {[] { std::thread([] { throw std::runtime_error("no rig"); }).join(); }, 0,
-         "at exception\nno rig\n"                                                                               },
-        {[] { numbers[numbers.size()] = 1; },                                    0,       "__n < this->size()"  },
-        {[] { std::raise(SIGFPE); },                                             SIGFPE,  "at signal 8\nFPE\n"  },
-        {[] { stack_fill(1); },                                                  SIGSEGV, "at signal 11\nSEGV\n"},
+         "at exception\nno rig\n"                                                                                   },
+        {[] { numbers[numbers.size()] = 1; },                                    0,       "__n < this->size()"      },
+        {[] { numbers[numbers.size()] = 1; },                                    0,       "at tests/fatal_test.cpp:"},
+        {[] { std::raise(SIGFPE); },                                             SIGFPE,  "at signal 8\nFPE\n"      },
+        {[] { stack_fill(1); },                                                  SIGSEGV, "at signal 11\nSEGV\n"    },
         {[] { thread_start("deep", [] { stack_fill(1); }).join(); },             SIGSEGV,
-         "at signal 11\nSEGV\n"                                                                                 },
+         "at signal 11\nSEGV\n"                                                                                     },
     };
     for (const Case& c : cases) {
         if (c.signal != 0 && !SIGNALS_LEAVE_NOTES) continue;

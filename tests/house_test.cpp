@@ -13,14 +13,18 @@ namespace {
 
 // A folder includes headers of its own row and of the rows before it. The layer to the outside
 // stands apart: what simulates the game must not see it.
+// clang-format off
 const std::vector<std::set<std::string>> ROWS = {
-    {"base"     },
-    {"levels",    "rigs", "textures"},
+    {"base"},
+    {"levels", "rigs", "textures"},
     {"game", "enemies", "levelgen", "bot"},
-    {"hud",      "gfx", "scene", "render_scene", "audio", "net", "online", "lobby_server"},
-    {"render", "report"},
-    {"app"          },
+    {"gfx", "scene", "lobby_server"},
+    {"hud"},
+    {"render_scene", "audio", "net", "online"},
+    {"plain", "render", "report"},
+    {"app"},
 };
+// clang-format on
 constexpr size_t PLATFORM_ROW = 3;
 
 // Who draws a frame knows no game, not even its records.
@@ -28,9 +32,9 @@ const std::set<std::string> SIMULATION = ROWS[2];
 
 // Headers with nothing but shared records are open to everybody.
 const std::set<std::string> RECORDS = {
-    "levels/levels.h",      "game/player.h",    "enemies/machine.h", "game/records.h",
-    "game/game.h",          "game/inputs.h",    "game/snapshot.h",   "game/settings.h",
-    "enemies/spine.h",      "enemies/titans.h", "enemies/kinds.h",
+    "levels/levels.h", "game/player.h",    "enemies/machine.h", "game/records.h",
+    "game/game.h",     "game/inputs.h",    "game/snapshot.h",   "game/settings.h",
+    "enemies/spine.h", "enemies/titans.h", "enemies/kinds.h",
 };
 
 size_t row_of(const std::string& folder) {

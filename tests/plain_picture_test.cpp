@@ -6,10 +6,10 @@
 #include "game/game.h"
 #include "game/hazards.h"
 #include "game/sectors.h"
-#include "gfx/cell_faces.h"
-#include "gfx/gfx_frame.h"
-#include "gfx/gfx_raster.h"
-#include "gfx/gfx_shadow.h"
+#include "plain/cell_faces.h"
+#include "plain/gfx_frame.h"
+#include "plain/gfx_raster.h"
+#include "plain/gfx_shadow.h"
 #include "small_game.h"
 
 // The picture that the processor draws.

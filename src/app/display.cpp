@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "game/settings.h"
-#include "gfx/gfx_frame.h"
+#include "plain/gfx_frame.h"
 #include "platform/system.h"
 #include "report/prof.h"
 

@@ -1,5 +1,6 @@
 #include "base/fatal.h"
 
+#include <backtrace.h>
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <sys/stat.h>
@@ -138,6 +139,28 @@ void signal_stack_install() {}
 void signals_install() {}
 #endif
 
+// The compiler names files as seen from the build folder: "../../src/game/shots.cpp:120".
+std::string place_text(std::string_view file, int line) {
+    while (file.starts_with("../")) file.remove_prefix(3);
+    return fmt::format("{}:{}", file, line);
+}
+
+// The innermost line of the game's own code that led here, past the standard library and this file.
+// Empty without debug information.
+std::string own_place() {
+    const auto ignore_error = [](void*, const char*, int) {};
+    const auto take_own = [](void* place, uintptr_t, const char* file, int line, const char*) {
+        const std::string_view name = file ? file : "/";
+        if (name.starts_with("/") || name.ends_with("base/fatal.cpp")) return 0;
+        *static_cast<std::string*>(place) = place_text(name, line);
+        return 1;  // no further
+    };
+    std::string place;
+    backtrace_state* state = backtrace_create_state(nullptr, true, ignore_error, nullptr);
+    if (state) backtrace_full(state, 0, take_own, ignore_error, &place);
+    return place;
+}
+
 void copy_into(std::span<char> room, const std::string& text) {
     const size_t length = std::min(text.size(), room.size() - 1);
     std::memcpy(room.data(), text.data(), length);
@@ -147,10 +170,7 @@ void copy_into(std::span<char> room, const std::string& text) {
 }  // namespace
 
 void fatal(std::string_view message, std::source_location place) {
-    // The compiler names the file as seen from the build folder.
-    std::string_view file = place.file_name();
-    while (file.starts_with("../")) file.remove_prefix(3);
-    failure_end({fmt::format("{}:{}", file, place.line()), std::string(message)});
+    failure_end({place_text(place.file_name(), int(place.line())), std::string(message)});
 }
 
 void fatal_add_hook(FatalHook hook) {
@@ -175,5 +195,6 @@ void fatal_thread_begin() {
 // Stands in for the standard library's own, which would end in SIGABRT without a place.
 void std::__glibcxx_assert_fail(const char* file, int line, const char*,
                                 const char* condition) noexcept {
-    failure_end({fmt::format("{}:{}", file, line), condition});
+    const std::string place = own_place();
+    failure_end({place.empty() ? place_text(file, line) : place, condition});
 }

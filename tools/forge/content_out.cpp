@@ -20,16 +20,6 @@ bool file_holds(const std::filesystem::path& path, std::string_view bytes) {
     return std::filesystem::exists(path) && file_bytes(path) == bytes;
 }
 
-void file_update(const std::filesystem::path& path, std::string_view bytes) {
-    if (file_holds(path, bytes)) return;
-    std::ofstream file(path, std::ios::binary);
-    file.write(bytes.data(), std::streamsize(bytes.size()));
-    file.close();
-    if (file) return;
-    fmt::print(stderr, "cannot write {}\n", path.string());
-    std::exit(1);
-}
-
 // The table has the layout of EmbeddedFile: two string views, each a length and an address.
 std::string assembler_text(const std::string& out, std::string_view family,
                            const std::vector<ContentFile>& files) {
@@ -48,6 +38,16 @@ std::string assembler_text(const std::string& out, std::string_view family,
 }
 
 }  // namespace
+
+void file_update(const std::filesystem::path& path, std::string_view bytes) {
+    if (file_holds(path, bytes)) return;
+    std::ofstream file(path, std::ios::binary);
+    file.write(bytes.data(), std::streamsize(bytes.size()));
+    file.close();
+    if (file) return;
+    fmt::print(stderr, "cannot write {}\n", path.string());
+    std::exit(1);
+}
 
 void content_write(const std::string& out, std::string_view family,
                    std::vector<ContentFile> files) {

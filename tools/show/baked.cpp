@@ -6,8 +6,8 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "game/sectors.h"
-#include "gfx/baked_light.h"
-#include "gfx/cell_faces.h"
+#include "plain/baked_light.h"
+#include "plain/cell_faces.h"
 #include "png.h"
 #include "show.h"
 

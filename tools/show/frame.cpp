@@ -9,9 +9,9 @@
 #include "game/game.h"
 #include "game/sectors.h"
 #include "game/settings.h"
-#include "gfx/gfx_frame.h"
 #include "levels/world.h"
 #include "offscreen.h"
+#include "plain/gfx_frame.h"
 #include "png.h"
 #include "show.h"
 

@@ -16,7 +16,7 @@ struct Corner {
     Vec3 normal{};
     TexelSpot uv{};
 };
-struct Triangle {
+struct StudioTriangle {
     std::array<Corner, 3> corners{};
     const Rig* rig = nullptr;  // of a textured one
     uint32_t colour = 0;
@@ -31,7 +31,7 @@ Vec3 linear_of(uint32_t colour) {
     return {part(16), part(8), part(0)};
 }
 
-void figure_add(std::vector<Triangle>& triangles, const Figure& figure) {
+void figure_add(std::vector<StudioTriangle>& triangles, const Figure& figure) {
     const Rig& rig = *figure.rig;
     const auto [x, z] = heading_direction(figure.yaw);
     const Mat3 turn{
@@ -46,7 +46,7 @@ void figure_add(std::vector<Triangle>& triangles, const Figure& figure) {
     for (const RigFace& face : rig.faces) {
         const size_t part = rig.bindings[face.vertex[0]].a;
         if (!figure.hidden.empty() && figure.hidden[part]) continue;
-        Triangle triangle{.rig = face.fill ? nullptr : &rig, .colour = face.fill.value_or(0)};
+        StudioTriangle triangle{.rig = face.fill ? nullptr : &rig, .colour = face.fill.value_or(0)};
         for (size_t k = 0; k < 3; ++k) {
             const RigBinding binding = rig.bindings[face.vertex[k]];
             const Vec3 rest = rig.positions[face.vertex[k]];
@@ -61,7 +61,7 @@ void figure_add(std::vector<Triangle>& triangles, const Figure& figure) {
     }
 }
 
-void floor_add(std::vector<Triangle>& triangles, float reach) {
+void floor_add(std::vector<StudioTriangle>& triangles, float reach) {
     const Vec3 corners[] = {
         {-reach, 0, -reach},
         {-reach, 0, reach },
@@ -69,7 +69,7 @@ void floor_add(std::vector<Triangle>& triangles, float reach) {
         {reach,  0, -reach}
     };
     for (const size_t k : {1, 2}) {
-        Triangle triangle{.colour = 0x3A3C3C};
+        StudioTriangle triangle{.colour = 0x3A3C3C};
         for (size_t i = 0; i < 3; ++i)
             triangle.corners[i] = {
                 corners[i ? k + i - 1 : 0], {0,  1, 0},
@@ -118,7 +118,7 @@ Vec3 projected(const View& view, const Sight& sight, Vec3 place) {
             float(sight.height) / 2 - dot(off, view.up) * scale, depth};
 }
 
-void triangle_see(Sight& sight, const View& view, const Triangle& triangle, int number) {
+void triangle_see(Sight& sight, const View& view, const StudioTriangle& triangle, int number) {
     std::array<Vec3, 3> p;
     for (size_t k = 0; k < 3; ++k) {
         p[k] = projected(view, sight, triangle.corners[k].place);
@@ -151,7 +151,8 @@ void triangle_see(Sight& sight, const View& view, const Triangle& triangle, int 
     }
 }
 
-Sight sight_of(const std::vector<Triangle>& triangles, const View& view, int width, int height) {
+Sight sight_of(const std::vector<StudioTriangle>& triangles, const View& view, int width,
+               int height) {
     Sight sight{width, height, std::vector<Hit>(size_t(width * height))};
     for (size_t i = 0; i < triangles.size(); ++i) triangle_see(sight, view, triangles[i], int(i));
     return sight;
@@ -175,7 +176,7 @@ bool in_shadow(const Shadows& shadows, Vec3 place) {
     return shadows.sight.hits[size_t(y * shadows.sight.width + x)].depth < at.z - 1;
 }
 
-Vec3 surface_colour(const Triangle& triangle, Vec3 shares) {
+Vec3 surface_colour(const StudioTriangle& triangle, Vec3 shares) {
     if (!triangle.rig) return linear_of(triangle.colour);
     const auto& [a, b, c] = triangle.corners;
     const float u = dot(shares, {a.uv.u, b.uv.u, c.uv.u}),
@@ -189,7 +190,7 @@ Vec3 times(Vec3 a, Vec3 b) {
     return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
-Vec3 shaded(const Triangle& triangle, Vec3 shares, std::span<const StudioLamp> lamps,
+Vec3 shaded(const StudioTriangle& triangle, Vec3 shares, std::span<const StudioLamp> lamps,
             const Shadows& shadows) {
     const Vec3 colour = surface_colour(triangle, shares);
     if (triangle.colour & GLOW_BIT) return colour * 2;
@@ -293,7 +294,7 @@ StudioCamera camera_flat(const Rig& rig) {
 
 StudioPicture studio_lit(const std::vector<Figure>& figures, const StudioCamera& camera, int width,
                          int height) {
-    std::vector<Triangle> triangles;
+    std::vector<StudioTriangle> triangles;
     float reach = 1;
     for (const Figure& figure : figures) {
         figure_add(triangles, figure);
@@ -328,7 +329,7 @@ StudioPicture studio_lit(const std::vector<Figure>& figures, const StudioCamera&
 
 StudioPicture studio_outline(const std::vector<Figure>& figures, const StudioCamera& camera,
                              int width, int height) {
-    std::vector<Triangle> triangles;
+    std::vector<StudioTriangle> triangles;
     for (const Figure& figure : figures) figure_add(triangles, figure);
     const Sight sight = sight_of(triangles, view_of(camera), width, height);
     StudioPicture picture = picture_new(width, height, {0.35f, 0.35f, 0.34f});

@@ -1,8 +1,8 @@
 #include <fmt/format.h>
 
-#include <fstream>
 #include <string>
 
+#include "content_out.h"
 #include "listing.h"
 
 // forge_sound_table HEADER ASSETS: the names and numbers of all sounds, for the compiler.
@@ -17,11 +17,11 @@ int main(int, char** words) {
             sound.name, sound.variants, sound.gain, sound.range, sound.jitter, sound.priority,
             sound.category);
     }
-    std::ofstream header(words[1]);
-    header << "#pragma once\n\n// Made from assets/sounds/sounds.txt.\n\n"
-              "#include <array>\n\n#include \"audio/sound_spec.h\"\n\n"
-              "enum class Sound : uint8_t {\n"
-           << names << "};\n\ninline constexpr auto SOUND_TABLE = std::to_array<SoundSpec>({\n"
-           << rows << "});\n";
-    return header ? 0 : 1;
+    file_update(words[1],
+                fmt::format("#pragma once\n\n// Made from assets/sounds/sounds.txt.\n\n"
+                            "#include <array>\n\n#include \"audio/sound_spec.h\"\n\n"
+                            "enum class Sound : uint8_t {{\n{}}};\n\n"
+                            "inline constexpr auto SOUND_TABLE = std::to_array<SoundSpec>({{\n"
+                            "{}}});\n",
+                            names, rows));
 }

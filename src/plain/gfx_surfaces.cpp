@@ -1,13 +1,13 @@
-#include "gfx/gfx_surfaces.h"
+#include "plain/gfx_surfaces.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
-#include "gfx/cell_faces.h"
-#include "gfx/gfx_raster.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
+#include "plain/cell_faces.h"
+#include "plain/gfx_raster.h"
 #include "scene/scene_edges.h"
 #include "scene/wall_layers.h"
 

@@ -1,19 +1,19 @@
-#include "gfx/gfx_frame.h"
+#include "plain/gfx_frame.h"
 
 #include <algorithm>
 
 #include "base/instants.h"
 #include "base/numbers.h"
-#include "gfx/baked_light.h"
 #include "gfx/frame_camera.h"
 #include "gfx/gfx_lights.h"
-#include "gfx/gfx_raster.h"
-#include "gfx/gfx_shadow.h"
-#include "gfx/gfx_surfaces.h"
-#include "gfx/gfx_things.h"
 #include "hud/hud_page.h"
 #include "levels/world.h"
-#include "render_scene/plain_scenery.h"
+#include "plain/baked_light.h"
+#include "plain/gfx_raster.h"
+#include "plain/gfx_shadow.h"
+#include "plain/gfx_surfaces.h"
+#include "plain/gfx_things.h"
+#include "plain/plain_scenery.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
-#include "gfx/baked_light.h"
+#include "plain/baked_light.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "base/parallel.h"
-#include "gfx/cell_faces.h"
 #include "gfx/gfx.h"
 #include "levels/world.h"
+#include "plain/cell_faces.h"
 #include "textures/surfaces.h"
 
 namespace {

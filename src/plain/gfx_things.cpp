@@ -1,4 +1,4 @@
-#include "gfx/gfx_things.h"
+#include "plain/gfx_things.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,11 +17,11 @@
 #include "game/shots.h"
 #include "gfx/dead_looks.h"
 #include "gfx/gfx_camera.h"
-#include "gfx/gfx_models.h"
 #include "gfx/gfx_snakes.h"
 #include "gfx/gfx_visible.h"
 #include "gfx/weapon_looks.h"
 #include "levels/world.h"
+#include "plain/gfx_models.h"
 #include "rigs/anim_fade.h"
 #include "rigs/snake.h"
 

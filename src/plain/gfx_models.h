@@ -3,7 +3,7 @@
 #include <array>
 #include <span>
 
-#include "gfx/gfx_raster.h"
+#include "plain/gfx_raster.h"
 #include "rigs/mesh.h"
 #include "rigs/rig.h"
 

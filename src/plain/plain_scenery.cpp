@@ -1,11 +1,11 @@
-#include "render_scene/plain_scenery.h"
+#include "plain/plain_scenery.h"
 
 #include <algorithm>
 #include <array>
 
 #include "base/numbers.h"
-#include "gfx/gfx_models.h"
 #include "gfx/gfx_visible.h"
+#include "plain/gfx_models.h"
 #include "render_scene/scene_dynamic.h"
 #include "render_scene/sprites_build.h"
 

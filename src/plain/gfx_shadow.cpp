@@ -1,4 +1,4 @@
-#include "gfx/gfx_shadow.h"
+#include "plain/gfx_shadow.h"
 
 #include <algorithm>
 #include <array>
@@ -9,11 +9,11 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
-#include "gfx/cell_faces.h"
 #include "gfx/gfx_camera.h"
-#include "gfx/gfx_raster.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
+#include "plain/cell_faces.h"
+#include "plain/gfx_raster.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "gfx/cell_faces.h"
+#include "plain/cell_faces.h"
 
 #include <algorithm>
 #include <array>

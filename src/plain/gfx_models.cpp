@@ -1,4 +1,4 @@
-#include "gfx/gfx_models.h"
+#include "plain/gfx_models.h"
 
 #include <algorithm>
 #include <cmath>

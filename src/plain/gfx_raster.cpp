@@ -1,4 +1,4 @@
-#include "gfx/gfx_raster.h"
+#include "plain/gfx_raster.h"
 
 #include <algorithm>
 #include <cmath>
