@@ -35,7 +35,7 @@ constexpr auto EVENT_SOUNDS = [] {
         {spark_burst,          by_class, true,  {},             {}},
         {part_spark,           metal,    false, {},             {}},
         {implosion,            notes,    false, {},             {{S::orb_collapse, 1}}},
-        {implosion_blast,      by_class, false, {},             {{S::imploder_blast, 1}}},
+        {implosion_blast,      blast,    false, {},             {{S::imploder_blast, 1}}},
         {burst,                by_class, true,  {0.86f, 1.08f}, {}},
         {explosion,            by_class, false, {},             {{S::explosion_near, 1, 0.82f}, {S::boss_slam, 1, 0.8f, 0.05f}, {S::explosion_far, 1, 0.85f, 0.12f}}},
         {plasma_hit,           by_class, true,  {},             {}},

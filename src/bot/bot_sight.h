@@ -4,7 +4,7 @@
 
 // Small questions that every part of a bot asks.
 
-constexpr float MUZZLE_DROP = 4;  // shots leave the marine that far below its eye
+constexpr float MUZZLE_DROP = 0;
 
 // The heading and the pitch at which a shot of the marine strikes the point.
 ViewAngles bot_angles_to(const Player& marine, Vec3 point);

@@ -246,8 +246,7 @@ void machine_attack_strikes(Game& game, size_t index, size_t target, uint8_t eve
     if (event > 0 && std::abs(floor - (marine.pos.y - EYE_HEIGHT)) > 100) return;
 
     // However low the ceiling, it strikes at the same time after its flash.
-    const float height =
-        std::max(std::min(world_ceiling_at(game.level, cell) - 10, floor + 460), floor + 20);
+    const float height = sky_shot_start(game.level, point);
     const auto type = machine_current_attack(machine).projectile;
     Projectile shell = projectile_from(type, at_height(point, height), {0, -1, 0});
     shell.life = 2.3f;

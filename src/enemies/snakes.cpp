@@ -141,7 +141,7 @@ std::vector<TargetPoint> snake_target_points(const Game& game, size_t index) {
 }
 
 bool bot_view_blocked(const Game& game, const Player& marine, float distance) {
-    const Vec3 eye = raised(marine.pos, -4);
+    const Vec3 eye = marine.pos;
     const Vec3 ahead = view_direction(marine.yaw, marine.pitch);
     if (world_ray_march(game.level, eye, ahead, distance + 10).distance < distance) return true;
     const float steepness = std::max(dot(ground(ahead), ground(ahead)), 0.0001f);

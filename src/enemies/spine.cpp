@@ -117,7 +117,7 @@ void joint_sag(Spine& spine, size_t joint, float limpness, const Level& level) {
     Vec3& place = spine.joints[joint];
     Vec3& soft = spine.soft_pos[joint];
     Vec3& velocity = spine.soft_vel[joint];
-    const float stiffness = mix(400, 14, limpness);
+    const float stiffness = mix(400.0f, 14, limpness);
     const float damping = 0.7f * std::sqrt(stiffness);
     const Vec3 pull = (place - soft) * stiffness - velocity * damping;
     velocity += (pull - UP * (456 * limpness)) * TICK;

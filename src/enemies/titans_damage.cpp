@@ -82,6 +82,7 @@ void titan_die(Game& game, Titan& titan) {
     titan.health = 0;
     titan.alive = false;
     ++game.run.kills;
+    stats_add_counter(game, game.harm.actor, MarineStats::boss_kills);
     const std::string_view name = TITAN_STATS[size_t(titan.kind)].display;
     if (!titan.boss)
         return game_post_hud_message(game, EVERYBODY, fmt::format("{} DESTROYED", name), 3.5f);

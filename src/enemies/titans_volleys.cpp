@@ -247,8 +247,7 @@ void titan_drop_shell(Game& game, Vec2 at) {
     const Cell cell = world_cell_at(at);
     if (!world_cell_is_free(game.level, cell) || world_cell_is_wet(game.level, cell)) return;
     const float floor = world_floor_at(game.level, cell);
-    const float height =
-        std::max(std::min(world_ceiling_at(game.level, cell) - 10, floor + 460), floor + 20);
+    const float height = sky_shot_start(game.level, at);
     const float speed = shot_row(ProjectileType::falling_shell).speed;
     game.projectiles.push_back({
         .pos = at_height(at, height),

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "enemies/damage.h"
 #include "enemies/enemies.h"
+#include "enemies/kinds.h"
 #include "enemies/parts.h"
 #include "enemies/snakes.h"
 #include "enemies/titan_fight.h"
@@ -170,7 +171,12 @@ bool blast_reaches_lens(const Machine& machine, const Rig* rig, const Blast& bla
 void blast_machine(Game& game, size_t index, const Blast& blast) {
     const Machine& machine = game.machines[index];
     const Vec3 feet = machine.pos;
-    BodyPoint struck{feet, flat_distance(feet - blast.centre + Vec3{0, 20, 0})};
+    // Giants are as near as their hull: their axis lies deep inside.
+    const MachineStats& stats = stats_of(machine.kind);
+    const float more = machine_scale(machine) - 1;
+    const float up = clamp(blast.centre.y - 20 - feet.y, 0, more * stats.height);
+    const float to_axis = flat_distance(feet - blast.centre + Vec3{0, 20 + up, 0});
+    BodyPoint struck{feet, std::max(to_axis - more * stats.radius, 0.0f)};
     if (machine.body) struck = chain_body_distance(game, index, blast);
     if (struck.distance >= blast.params.radius) return;
 

@@ -93,12 +93,23 @@ void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view 
 
 void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     constexpr float READING_TIME = 3;
+    constexpr float SMALL_NEWS = 1.3f;  // of supplies
     HudState& hud = game.hud;
-    // A sector begins with much news, but its task has to be read: it comes back afterwards.
-    const std::string& task = game.level.brief;
-    if (hud.seconds > 1 && hud.text == task && text != task && !hud.next_message) {
-        hud.next_message = {
-            .text = task, .seconds = std::max(hud.seconds, READING_TIME), .target = game.local_id};
+    // A sector begins with much news, but its task has to be read: it comes back afterwards. So
+    // does what small news hides: supplies lie where great things happen.
+    const bool is_task = hud.text == game.level.brief;
+    const bool is_hidden = seconds <= SMALL_NEWS && hud.seconds > SMALL_NEWS;
+    if (is_hidden && hud.next_message) return;  // two lines wait to be read already
+    // After other news, what small news had hidden may not be true any more.
+    constexpr float UNTIL_FURTHER_NOTICE = 999;
+    if (seconds > SMALL_NEWS && hud.next_message && hud.next_message->text != text &&
+        hud.next_message->text != game.level.brief &&
+        hud.next_message->seconds < UNTIL_FURTHER_NOTICE)
+        hud.next_message.reset();
+    if (hud.seconds > 1 && text != hud.text && (is_task || is_hidden) && !hud.next_message) {
+        hud.next_message = {.text = hud.text,
+                            .seconds = is_task ? std::max(hud.seconds, READING_TIME) : hud.seconds,
+                            .target = game.local_id};
     }
     hud.text = text;
     hud.seconds = seconds;
@@ -154,6 +165,17 @@ std::string sector_name_at(const Game& game, Vec2 at) {
         if (rect_has(hall.cells, cell)) return std::string(hall.name);
     }
     return "SHIP";
+}
+
+std::string door_place_name(const Game& game, const Door& door) {
+    const auto lies_beside = [&](const Zone& zone) {
+        const CellRect around{zone.x0 - 1, zone.z0 - 1, zone.x1 + 1, zone.z1 + 1};
+        return std::ranges::any_of(door.cells, [&](Cell cell) { return rect_has(around, cell); });
+    };
+    const std::string name = sector_name_at(game, door_centre(door));
+    if (name != sector_display_name(game.level)) return name;
+    const auto room = std::ranges::find_if(game.level.zones, lies_beside);
+    return room == game.level.zones.end() ? name : room->name;
 }
 
 std::string door_sealed_hint_text(const Game& game, size_t door) {

@@ -36,6 +36,9 @@ void message_log_step(Game& game);
 // The name of the place: "ENGINE HALL".
 std::string sector_name_at(const Game& game, Vec2 at);
 
+// Of a door between two places: that of the room beside it.
+std::string door_place_name(const Game& game, const Door& door);
+
 // What a marine has to do to open a gate that is held.
 std::string door_sealed_hint_text(const Game& game, size_t door);
 

@@ -129,8 +129,7 @@ void relay_count_tell(Game& game, size_t index) {
 }
 
 void gate_open_tell(Game& game, const Door& gate, size_t relays) {
-    const Vec2 at = door_centre(gate);
-    const std::string place = sector_name_at(game, at);
+    const std::string place = door_place_name(game, gate);
     game_post_hud_message(game, EVERYBODY,
                           has_relays(game.level) ? fmt::format("RELAY DOWN - {} OPEN", place)
                                                  : fmt::format("ALL {} {}S LIT - {} OPEN", relays,
@@ -215,7 +214,7 @@ void prop_break_debris(Game& game, size_t index) {
 
 std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 direction, float limit) {
     constexpr float MARGIN = 3;
-    constexpr float HEIGHT_MARGIN = 4;
+    constexpr float DEPTH_MARGIN = 4;
     const Vec2 along = ground(direction);
     const float steepness = std::max(dot(along, along), 0.0001f);
     std::optional<PropHit> hit;
@@ -228,7 +227,7 @@ std::optional<PropHit> ray_hit_props(const Game& game, Vec3 origin, Vec3 directi
         const Vec3 point = origin + direction * t;
         if (length(ground(point) - place) > prop.radius + MARGIN) continue;
         const float above = point.y - level_floor_at(game.level, prop.pos);
-        if (above < -HEIGHT_MARGIN || above > prop.height + HEIGHT_MARGIN) continue;
+        if (above < -DEPTH_MARGIN || above > prop.height) continue;
         hit = {t, i};
     }
     return hit;

@@ -60,10 +60,12 @@ std::optional<Vec3> feet_on(const MovingFloor& lift, const std::vector<Vec3>& fe
     return {};
 }
 
-// Somebody beside the lift who cannot just step onto it.
-std::optional<Vec3> feet_beside(const MovingFloor& lift, const std::vector<Vec3>& feet) {
+// Somebody beside the lift who cannot just step onto it. Who rides the one next to it calls nobody.
+std::optional<Vec3> feet_beside(const Level& level, const MovingFloor& lift,
+                                const std::vector<Vec3>& feet) {
     for (const Vec3& foot : feet) {
         const Cell cell = world_cell_at(ground(foot));
+        if (world_lift_at(level, cell)) continue;
         const int steps = std::abs(cell.x - lift.cx) + std::abs(cell.z - lift.cz);
         if (steps == 1 && std::abs(lift_height(lift) - foot.y) > 16) return foot;
     }
@@ -83,7 +85,7 @@ void lift_call_step(Level& level, MovingFloor& lift, const std::vector<Vec3>& fe
     lift.ridden = false;
     lift.stand_time = 0;
     if (lift.moving) return;
-    if (const auto caller = feet_beside(lift, feet)) lifts_call(level, *caller);
+    if (const auto caller = feet_beside(level, lift, feet)) lifts_call(level, *caller);
 }
 
 // Why the door before the marine stays shut. Empty where it need not be said, none without one.

@@ -97,6 +97,10 @@ std::string portal_boss(const Game& game) {
 FoundHint portal_hint(const Game& game, const Player& marine) {
     const auto& exit = game.level.exit;
     if (!exit || game.boss_down || way_off(marine, ground(*exit)) >= 170) return {};
+    const bool is_falling = std::ranges::any_of(game.machines, [](const Machine& machine) {
+        return !machine.alive && is_boss_kind(machine.kind);
+    });
+    if (is_falling) return {};
     return Hint{PORTAL, fmt::format("PORTAL IS DEAD - DESTROY {} TO POWER IT",
                                     with_article(portal_boss(game)))};
 }
@@ -138,10 +142,9 @@ FoundHint relay_hint(const Game& game, const Player& marine) {
             continue;
         const std::string& word = level.relay_word;
         return Hint{uint32_t(RELAY + i),
-                    word == "RELAY"
-                        ? fmt::format("LOCK RELAY - SHOOT IT TO OPEN {}",
-                                      with_article(sector_name_at(game, door_centre(*gate))))
-                        : fmt::format("{0} LOCK - SHOOT IT TO LIGHT THE {0}", word)};
+                    word == "RELAY" ? fmt::format("LOCK RELAY - SHOOT IT TO OPEN {}",
+                                                  with_article(door_place_name(game, *gate)))
+                                    : fmt::format("{0} LOCK - SHOOT IT TO LIGHT THE {0}", word)};
     }
     return {};
 }

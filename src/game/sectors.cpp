@@ -18,6 +18,7 @@
 #include "levels/levels_parse.h"
 #include "levels/levels_texts.h"
 #include "levels/room_layouts.h"
+#include "levels/world.h"
 
 namespace {
 
@@ -229,5 +230,7 @@ void sector_restart(Game& game) {
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
     closets_disarm(game);
-    if (!something_is_left(game)) game_take_back_message(game, game.level.brief);
+    const bool asks_for_fuses = std::ranges::any_of(game.level.doors, is_blast_door);
+    if (!something_is_left(game) || (asks_for_fuses && game.fuses >= FUSES_NEEDED))
+        game_take_back_message(game, game.level.brief);
 }

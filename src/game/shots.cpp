@@ -12,6 +12,7 @@
 #include "enemies/kinds.h"
 #include "enemies/lash.h"
 #include "enemies/parts.h"
+#include "enemies/snake_hits.h"
 #include "enemies/titan_fight.h"
 #include "game/acting.h"
 #include "game/combat.h"
@@ -94,10 +95,19 @@ Actor actor_behind(const Projectile& shot) {
     return {.marine = shot.owner, .weapon = shot.weapon, .input_seq = shot.input_seq};
 }
 
+// Where the course of the shot meets a snake: its weak points are small, and the shot is thick.
+Vec3 snake_hit_point(const Game& game, size_t index, const Projectile& shot) {
+    constexpr float BEFORE = 60, REACH = 200;
+    const Vec3 start = shot.pos - shot.dir * BEFORE;
+    for (const MachineRayHit& hit : chain_body_ray_hits(game, start, shot.dir, REACH))
+        if (hit.machine == index) return start + shot.dir * hit.distance;
+    return shot.pos;
+}
+
 void machine_is_struck(Game& game, size_t index, const Projectile& shot, int damage) {
     const Machine& machine = game.machines[index];
-    const Vec3 place = shot.pos;
     const Vec3 course = shot.dir;
+    const Vec3 place = machine.body ? snake_hit_point(game, index, shot) : shot.pos;
     particles_burst(game, place, 4, remains_of(machine.kind).colour, 110, 2.4f);
     std::optional<size_t> zone;
     if (const Rig* rig = machine_rig(game, machine)) {
@@ -215,6 +225,18 @@ EventKind projectile_event(const Projectile& shot) {
     if (!shot.from_marine && shot.type == bolt) return EventKind::machine_bolt_hit;
     if (!shot.from_marine && shot.type == seeker) return EventKind::machine_seeker_blast;
     return shot_row(shot.type).event;
+}
+
+float sky_shot_start(const Level& level, Vec2 at) {
+    constexpr float STEP = 8;
+    const Cell cell = world_cell_at(at);
+    const float floor = world_floor_at(level, cell);
+    const float top =
+        std::max(std::min(world_ceiling_at(level, cell) - 10, floor + 460), floor + 20);
+    float start = top;
+    for (float height = top; height > floor + 60; height -= STEP)
+        if (world_round_obstacle_at(level, at_height(at, height))) start = height - STEP;
+    return start;
 }
 
 float sky_shot_closeness(const Projectile& shot, float floor) {

@@ -68,6 +68,9 @@ constexpr bool comes_from_sky(ProjectileType type) {
     return type == ProjectileType::falling_shell || type == ProjectileType::falling_acid;
 }
 
+// The height at which it waits: under the ceiling, and under what hangs from it.
+float sky_shot_start(const Level& level, Vec2 at);
+
 // How soon such a shot strikes the floor at that height: 0 just launched .. 1 now.
 float sky_shot_closeness(const Projectile& shot, float floor);
 

@@ -70,8 +70,8 @@ std::optional<ImpactPoint> world_impact(const Level& level, Projectile& shot, fl
     const int samples = std::max(int(std::ceil(step / SAMPLE_STEP)), 1);
     for (int i = 1; i <= samples; ++i) {
         const Vec3 point = place - course * ((1 - float(i) / float(samples)) * step);
-        if (!world_point_blocked(level, ground(point)) && !world_round_obstacle_at(level, point) &&
-            !world_rubble_blocks(level, point))
+        if (!world_point_blocked(level, ground(point)) &&
+            !world_round_obstacle_at(level, point, true) && !world_rubble_blocks(level, point))
             continue;
         const Vec3 start = place - course * (6 + step);
         const RayHit wall = world_ray_march(level, start, course, step + 12);
@@ -86,7 +86,7 @@ std::optional<ImpactPoint> world_impact(const Level& level, Projectile& shot, fl
             at_height(shot.pos, floor + 1), {0, 1, 0}
         };
     }
-    if (shot.pos.y >= ceiling)
+    if (shot.pos.y >= ceiling && !world_cell_is_under_sky(level, cell))
         return ImpactPoint{
             at_height(shot.pos, ceiling - 1), {0, -1, 0}
         };
@@ -151,7 +151,7 @@ std::optional<size_t> touched_prop(const Level& level, const Projectile& shot, f
         if (!prop.standing || prop.radius <= 0) return false;
         if (length(prop.pos - ground(shot.pos)) >= prop.radius + radius) return false;
         const float floor = level_floor_at(level, prop.pos);
-        return floor - 6 <= shot.pos.y && shot.pos.y <= floor + prop.height + 6;
+        return floor - 6 <= shot.pos.y && shot.pos.y <= floor + prop.height;
     });
 }
 
@@ -250,7 +250,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
         });
         hits.support = touched_support(game, shot, radius);
     }
-    if (nothing_yet()) hits.titan = touched_titan(game, shot, radius, move);
+    if (nothing_yet() && shot.from_marine) hits.titan = touched_titan(game, shot, radius, move);
     if (!hits.titan && (!nothing_yet() || hits.support))
         move = {
             true, ImpactPoint{shot.pos, -shot.dir}

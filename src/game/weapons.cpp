@@ -303,7 +303,7 @@ static_assert(table_is_complete(WEAPON_STEPS, &WeaponStep::slot, WEAPONS));
 }  // namespace
 
 Vec3 shot_eye(const Player& marine) {
-    return raised(marine.pos, -(marine_is_downed(marine) ? 32.0f : 4.0f));
+    return raised(marine.pos, -(marine_is_downed(marine) ? 28.0f : 0.0f));
 }
 
 Vec3 shot_muzzle(const Player& marine) {

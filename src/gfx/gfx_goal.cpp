@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
+#include <numeric>
 #include <string_view>
 #include <vector>
 
@@ -30,33 +30,6 @@ bool is_first_sector(const Game& game) {
     return game.level.index == 0 && !game.level.seed;
 }
 
-// What a sector hides, by its name there: "FUSE (ENGINE HALL)".
-std::optional<MapGoal> nearest_of(const Game& game, const Player& marine, std::string_view word,
-                                  std::span<const Vec2> places) {
-    if (places.empty()) return {};
-    const Vec2 nearest = *std::ranges::min_element(
-        places, {}, [&](Vec2 place) { return length(place - ground(marine.pos)); });
-    return goal_at(fmt::format("{} ({})", word, sector_name_at(game, nearest)), nearest,
-                   MapGoalKind::fuse);
-}
-
-std::optional<MapGoal> missing_fuse(const Game& game, const Player& marine) {
-    const Level& level = game.level;
-    if (game.fuses >= FUSES_NEEDED || std::ranges::none_of(level.doors, is_blast_door)) return {};
-    std::vector<Vec2> fuses;
-    for (const Pickup& pickup : game.pickups)
-        if (pickup.kind == PickupKind::fuse && !pickup.taken) fuses.push_back(pickup.pos);
-    return nearest_of(game, marine, level.fuse_word, fuses);
-}
-
-std::optional<MapGoal> standing_relay(const Game& game, const Player& marine) {
-    const Level& level = game.level;
-    std::vector<Vec2> relays;
-    for (const PropLink& relay : level.breakers)
-        if (relay_holds_gate(level, relay)) relays.push_back(level.props[relay.prop].pos);
-    return nearest_of(game, marine, level.relay_word, relays);
-}
-
 std::optional<MapGoal> blast_door(const Level& level) {
     const auto door = std::ranges::find_if(level.doors, is_blast_door);
     if (door == level.doors.end()) return {};
@@ -75,21 +48,65 @@ std::optional<MapGoal> warden(const Game& game) {
                    MapGoalKind::warden);
 }
 
-std::optional<MapGoal> valve(const Game& game) {
+// Whatever has to be found, shot or opened, in no order; last the warden of the first shut gate.
+std::vector<MapGoal> tasks_of(const Game& game) {
     const Level& level = game.level;
-    const auto pool =
-        std::ranges::find_if(level.pools, [](const Pool& full) { return full.valve_open <= 0; });
-    if (pool == level.pools.end() || pool->valve >= level.props.size()) return {};
-    const Vec2 pos = level.props[pool->valve].pos;
-    return goal_at(fmt::format("VALVE ({})", sector_name_at(game, pos)), pos, MapGoalKind::valve);
+    std::vector<MapGoal> tasks;
+    const auto add = [&](std::string_view word, Vec2 pos, MapGoalKind kind) {
+        tasks.push_back(
+            goal_at(fmt::format("{} ({})", word, sector_name_at(game, pos)), pos, kind));
+    };
+    for (const Pool& pool : level.pools)
+        if (pool.valve_open <= 0 && pool.valve < level.props.size())
+            add("VALVE", level.props[pool.valve].pos, MapGoalKind::valve);
+    for (const PropLink& relay : level.breakers)
+        if (relay_holds_gate(level, relay))
+            add(level.relay_word, level.props[relay.prop].pos, MapGoalKind::fuse);
+    if (game.fuses < FUSES_NEEDED && std::ranges::any_of(level.doors, is_blast_door))
+        for (const Pickup& pickup : game.pickups)
+            if (pickup.kind == PickupKind::fuse && !pickup.taken)
+                add(level.fuse_word, pickup.pos, MapGoalKind::fuse);
+    for (const uint64_t pylon : level.pylons)
+        if (pylon < level.props.size() && level.props[pylon].standing)
+            tasks.push_back(
+                goal_at("ENERGY PYLON", level.props[pylon].pos, MapGoalKind::energy_pylon));
+    if (auto guard = warden(game)) tasks.push_back(std::move(*guard));
+    return tasks;
 }
 
-std::optional<MapGoal> energy_pylon(const Level& level) {
-    for (const uint64_t pylon : level.pylons) {
-        if (pylon >= level.props.size() || !level.props[pylon].standing) continue;
-        return goal_at("ENERGY PYLON", level.props[pylon].pos, MapGoalKind::energy_pylon);
+// The nearest one to which a way leads; a warden only when he stands before all others. It stays
+// until another one is much nearer.
+size_t task_choose(const Game& game, const Player& marine, const std::vector<MapGoal>& tasks,
+                   Vec2 last) {
+    constexpr float STAYS = 0.6f, AFTER_ALL = 1e6f;
+    const auto distance = [&](size_t i) {
+        const float way = length(tasks[i].pos - ground(marine.pos));
+        if (tasks[i].kind == MapGoalKind::warden) return way + AFTER_ALL;
+        return tasks[i].pos == last ? STAYS * way : way;
+    };
+    std::vector<size_t> order(tasks.size());
+    std::iota(order.begin(), order.end(), size_t(0));
+    std::ranges::sort(order, {}, distance);
+    const Cell from = world_cell_at(ground(marine.pos));
+    const auto found = std::ranges::find_if(order, [&](size_t i) {
+        return !map_route_find(game.level, from, world_cell_at(tasks[i].pos)).empty();
+    });
+    return found == order.end() ? order[0] : *found;
+}
+
+// Sought anew only when the marine has moved on or something has changed.
+MapGoal task_of(MapRadarState& radar, const Game& game, const Player& marine,
+                const std::vector<MapGoal>& tasks) {
+    const Cell from = world_cell_at(ground(marine.pos));
+    const auto shut = std::ranges::count(game.level.doors, true, &Door::locked);
+    const std::array<int, 4> key{from.x, from.z, int(tasks.size()), int(shut)};
+    if (radar.task_key != key) {
+        radar.task_key = key;
+        radar.task = task_choose(game, marine, tasks, radar.task_pos);
     }
-    return {};
+    const MapGoal& task = tasks[std::min(radar.task, tasks.size() - 1)];
+    radar.task_pos = task.pos;
+    return task;
 }
 
 std::optional<MapGoal> boss(const Game& game) {
@@ -105,21 +122,15 @@ std::optional<MapGoal> boss(const Game& game) {
                    MapGoalKind::boss);
 }
 
-std::optional<MapGoal> goal_of(const Game& game, const Player& marine) {
+std::optional<MapGoal> goal_of(MapRadarState& radar, const Game& game, const Player& marine) {
     if (game.boss_down) {  // whatever is still shut
         if (!game.level.exit || cycle_is_won(game)) return {};
         return goal_at("EXIT PORTAL", ground(*game.level.exit), MapGoalKind::exit);
     }
-    if (is_first_sector(game)) {
-        if (auto goal = missing_fuse(game, marine)) return goal;
+    if (is_first_sector(game) && game.fuses >= FUSES_NEEDED)
         if (auto goal = blast_door(game.level)) return goal;
-    }
-    if (auto goal = valve(game)) return goal;  // a warden may wait below the acid
-    if (auto goal = standing_relay(game, marine)) return goal;
-    if (auto goal = warden(game)) return goal;
-    if (auto goal = missing_fuse(game, marine)) return goal;
-    if (auto goal = energy_pylon(game.level)) return goal;
-    return boss(game);
+    const std::vector<MapGoal> tasks = tasks_of(game);
+    return tasks.empty() ? boss(game) : task_of(radar, game, marine, tasks);
 }
 
 // --- Machines on the radar
@@ -141,7 +152,7 @@ ContactClass contact_class(const Machine& machine) {
 std::vector<Sighting> sightings_of(const Game& game) {
     std::vector<Sighting> all;
     for (const Machine& machine : game.machines) {
-        if (!machine.alive || machine_is_buried(machine)) continue;
+        if (!machine.alive || machine.closed) continue;
         const auto health = float(machine.health) / float(std::max(machine.max_health, 1));
         all.push_back({
             {machine.id, ground(machine.pos), machine.yaw, health, game.clock,
@@ -254,10 +265,10 @@ void route_step(MapRadarState& radar, const Game& game, const Player* marine,
 }  // namespace
 
 std::optional<MapGoal> map_goal_route(MapRadarState& radar, const Game& game) {
-    const Player* marine = local_marine(game);
-    const std::optional<MapGoal> goal = marine ? goal_of(game, *marine) : std::nullopt;
-    const std::vector<Sighting> sightings = sightings_of(game);
     radar_renew(radar, game);
+    const Player* marine = local_marine(game);
+    const std::optional<MapGoal> goal = marine ? goal_of(radar, game, *marine) : std::nullopt;
+    const std::vector<Sighting> sightings = sightings_of(game);
     contacts_step(radar, game, marine, sightings);
     hits_step(radar, game, marine, sightings);
     route_step(radar, game, marine, goal);

@@ -182,6 +182,9 @@ struct MapRadarState {
     std::optional<int> last_health{};
     uint64_t sector = 0;  // the entry that it belongs to
     std::optional<std::array<int, 4>> route_key{};
+    std::optional<std::array<int, 4>> task_key{};  // what the next two were chosen for
+    size_t task = 0;
+    Vec2 task_pos{};
     float last_clock = 0;
 };
 

@@ -287,6 +287,7 @@ struct KitObstacle {
     float radius = 0;
     float bottom = 0;
     float top = 0;
+    bool rail = false;  // stops bodies; one sees and shoots through it
 };
 
 struct TitanSpot {

@@ -13,14 +13,13 @@ namespace {
 constexpr float SQUARE = 10;
 constexpr float POST_RADIUS = 7.1f;  // covers the corners of a square
 
-using Columns = std::map<std::pair<int32_t, int32_t>, KitColumn>;  // in the order of their squares
+constexpr float GAP = 10;  // one sees and shoots through it
+
+using Columns = std::map<std::pair<int32_t, int32_t>, std::vector<float>>;  // heights by square
 
 void column_raise(Columns& columns, Vec3 p) {
     const int32_t x = floor_to<int32_t>(p.x / SQUARE), z = floor_to<int32_t>(p.z / SQUARE);
-    const KitColumn fresh{(float(x) + 0.5f) * SQUARE, (float(z) + 0.5f) * SQUARE, p.y, p.y};
-    KitColumn& column = columns.try_emplace({x, z}, fresh).first->second;
-    column.low = std::min(column.low, p.y);
-    column.high = std::max(column.high, p.y);
+    columns[{x, z}].push_back(p.y);
 }
 
 // Points all over a face, about 4 units apart.
@@ -48,6 +47,7 @@ void kit_stand(Level& level, const Kit& kit, const std::vector<KitColumn>& colum
             .radius = POST_RADIUS * kit.scale,
             .bottom = kit.pos.y + column.low * kit.scale,
             .top = kit.pos.y + std::min(column.high, limit) * kit.scale,
+            .rail = kit.name == "kit_rail",
         });
     }
 }
@@ -73,7 +73,16 @@ std::vector<KitColumn> kit_columns(const Rig& rig) {
         face_sample(columns, rig.positions[a], rig.positions[b], rig.positions[c]);
     }
     std::vector<KitColumn> list;
-    for (const auto& [square, column] : columns) list.push_back(column);
+    for (auto& [square, heights] : columns) {
+        std::ranges::sort(heights);
+        const Vec2 middle{(float(square.first) + 0.5f) * SQUARE,
+                          (float(square.second) + 0.5f) * SQUARE};
+        for (size_t i = 0; i < heights.size(); ++i) {
+            if (i == 0 || heights[i] > heights[i - 1] + GAP)
+                list.push_back({middle, heights[i], heights[i]});
+            list.back().high = heights[i];
+        }
+    }
     return list;
 }
 

@@ -112,9 +112,12 @@ bool obstacle_holds(const KitObstacle& obstacle, Vec3 point) {
                ground_distance_squared(point.x, point.z, obstacle.pos.x, obstacle.pos.z);
 }
 
-bool any_obstacle_holds(const Level& level, std::span<const uint32_t> obstacles, Vec3 point) {
-    return std::ranges::any_of(
-        obstacles, [&](uint32_t i) { return obstacle_holds(level.obstacles[i], point); });
+bool any_obstacle_holds(const Level& level, std::span<const uint32_t> obstacles, Vec3 point,
+                        bool for_shots) {
+    return std::ranges::any_of(obstacles, [&](uint32_t i) {
+        const KitObstacle& obstacle = level.obstacles[i];
+        return !(for_shots && obstacle.rail) && obstacle_holds(obstacle, point);
+    });
 }
 
 // Both ends of the line are left out, so a line of up to 14 units always passes.
@@ -291,8 +294,9 @@ bool world_point_blocked(const Level& level, Vec2 at) {
     return door && door_blocks_point(*door, at);
 }
 
-bool world_round_obstacle_at(const Level& level, Vec3 point) {
-    return any_obstacle_holds(level, obstacles_of(level, world_cell_at(ground(point))), point);
+bool world_round_obstacle_at(const Level& level, Vec3 point, bool for_shots) {
+    return any_obstacle_holds(level, obstacles_of(level, world_cell_at(ground(point))), point,
+                              for_shots);
 }
 
 bool world_rubble_blocks(const Level& level, Vec3 point) {
@@ -361,7 +365,7 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
                 };
         }
         if (riser || lintel || column_blocks_point(column, ground(point)) ||
-            point.y < column.rubble_top || any_obstacle_holds(level, column.obstacles, point))
+            point.y < column.rubble_top || any_obstacle_holds(level, column.obstacles, point, true))
             return {std::max(t - RAY_STEP, 0.0f),
                     wall_normal(column, cell_before, before, point, direction)};
         before = point;

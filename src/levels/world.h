@@ -101,8 +101,8 @@ inline void grid_walk_on(GridWalk& walk) {
 // Walls, and doors as far as they are shut.
 bool world_point_blocked(const Level& level, Vec2 at);
 
-// The round bodies of machinery.
-bool world_round_obstacle_at(const Level& level, Vec3 point);
+// The round bodies of machinery. One sees and shoots through rails.
+bool world_round_obstacle_at(const Level& level, Vec3 point, bool for_shots = false);
 
 // Rubble blocks up to 150 above the floor, until it is blown away.
 bool world_rubble_blocks(const Level& level, Vec3 point);

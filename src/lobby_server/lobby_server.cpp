@@ -207,7 +207,7 @@ std::pair<int, std::string> LobbyServer::State::answer(const Request& request) {
         result = {200, list()};
     } else if (target == PATH && request.method() == http::verb::post) {
         const auto body = json_read(request.body());
-        const std::string id = fmt::format("g{}", ++last_id);
+        const std::string id = "g" + random_hex();
         const std::string key = random_hex();
         if (body)
             games[id] = {.key = key,
@@ -346,6 +346,21 @@ private:
                     pipe.ends[side] = end;
                     return end->start(request);
                 }
+        // A lobby that has begun anew knows none of the pipes that its games still hold.
+        const size_t ask = target.find("?side="), token = target.find("&t=");
+        if (target.starts_with("/pipe/") && ask == 6 + 16 && token != target.npos) {
+            const std::string jid = target.substr(6, 16);
+            const size_t side = target.substr(ask + 6, token - ask - 6) == "host" ? 0 : 1;
+            auto& pipe = server->pipes[jid];
+            if (pipe.tokens[side].empty()) {
+                pipe.tokens[side] = target.substr(token + 3);
+                pipe.used = Clock::now();
+                auto end =
+                    std::make_shared<Relay<Stream, Server>>(std::move(stream), server, jid, side);
+                pipe.ends[side] = end;
+                return end->start(request);
+            }
+        }
         answer(403, "{}");
     }
 

@@ -14,8 +14,9 @@ constexpr int MOST_REFUSALS = 16;  // answered in one frame; who asks again gets
 constexpr size_t MOST_INPUTS = 60;
 constexpr size_t MOST_VOICES = 32;
 constexpr size_t LONGEST_VOICE = 328;
-constexpr double LONGEST_SILENCE = 20;  // seconds
-constexpr double LOST_SILENCE = 5;      // after that a namesake may be the same marine
+constexpr double LONGEST_SILENCE = 20;    // seconds
+constexpr double LOST_SILENCE = 5;        // after that a namesake may be the same marine
+constexpr double DOUBTFUL_SILENCE = 0.5;  // who plays is heard 20 times a second
 constexpr double ROSTER_INTERVAL = 1;
 
 struct Sender {
@@ -105,9 +106,12 @@ void peer_part(Hearing& in, const Peer& gone) {
 // for it. That one leaves, and who asks again in the next frame comes back as it.
 void stranger_join(Hearing& in, const Sender& from, const std::string& name) {
     const auto lost = std::ranges::find_if(in.host.peers, [&](const Peer& peer) {
-        return peer.name == name && seconds_between(peer.heard_at, in.now) > LOST_SILENCE;
+        return peer.name == name && seconds_between(peer.heard_at, in.now) > DOUBTFUL_SILENCE;
     });
-    if (lost != in.host.peers.end()) return peer_part(in, *lost);
+    if (lost != in.host.peers.end()) {
+        if (seconds_between(lost->heard_at, in.now) > LOST_SILENCE) peer_part(in, *lost);
+        return;  // whoever asks again will know
+    }
     seat_give(in, from, name);
 }
 

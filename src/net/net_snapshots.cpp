@@ -76,10 +76,6 @@ void machines_choose(Snapshot& snapshot, const Level& level) {
                   [&](const auto& body) { return left_out[body.machine_id]; });
 }
 
-bool is_paced_out(const NetHost& host, const Peer& peer, Instant now) {
-    return host.links[peer.link]->paced() && seconds_since(peer.snapshot_at, now) < LINK_PACE;
-}
-
 // A fast screen shows many pictures of the same tick: one snapshot tells all of them.
 bool is_told(SnapshotMade& last, const Game& game, Instant now) {
     if (last.clock == game.clock && seconds_since(last.at, now) < LINK_PACE) return true;
@@ -98,11 +94,7 @@ void host_send_snapshot(Net& net, NetHost& host, const Game& game, Instant now) 
     snapshot.number = ++host.snapshot_number;
     snapshot.host_seat = host.seat;
     snapshot_encode(snapshot, host.send_buffer);
-    for (Peer& peer : host.peers) {
-        if (is_paced_out(host, peer, now)) continue;
-        peer.snapshot_at = now;
-        host_send(host, peer, host.send_buffer);
-    }
+    for (const Peer& peer : host.peers) host_send(host, peer, host.send_buffer);
 }
 
 void rare_news_again(Net& net, Instant now) {

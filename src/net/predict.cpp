@@ -14,12 +14,23 @@
 
 namespace {
 
+// News come in an uneven rhythm: each tick goes half of the way that is left.
+void glide(std::vector<Vec3>& places, const std::vector<Vec3>& last) {
+    constexpr float SHARE = 0.5f;
+    constexpr float JUMP = 160;
+    if (places.size() != last.size()) return;
+    for (size_t i = 0; i < places.size(); ++i)
+        if (length(places[i] - last[i]) < JUMP) places[i] = mix(last[i], places[i], SHARE);
+}
+
 // The host's things move whenever a snapshot comes. They are drawn on their way from where they
 // were a tick ago to where they were at the last one.
 void places_keep(Game& game) {
     PreviousState last = std::exchange(game.predict.at_tick, {});
     game_save_previous_positions(game);
     game.predict.at_tick = game.previous;
+    glide(game.predict.at_tick.marines, last.marines);
+    glide(game.predict.at_tick.machines, last.machines);
     game.previous.marines = std::move(last.marines);
     game.previous.machines = std::move(last.machines);
     game.previous.projectiles = std::move(last.projectiles);

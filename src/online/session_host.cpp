@@ -166,6 +166,15 @@ void alone_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     const std::string& own = session.open->registration.id;
     const Chooser chooser = chooser_of(session);
 
+    // The lost host is still there, and not alone: it was the own line that had failed. The lobby
+    // forgets a game that has truly ended before the second look.
+    const auto lost = std::ranges::find(list, session.previous_game, &LobbyEntry::id);
+    if (session.open->look_pause > 2 * FIRST_LOOK && lost != list.end() && lost->players > 1 &&
+        lost->players < lost->most && lost->version == session.build) {
+        console_line(fmt::format("online: the game of {} still goes on: back to it", lost->name));
+        return join_start(work, *lost);
+    }
+
     auto successor = lobby_find_successor(list, own, 255, chooser);
     if (!successor) {
         // Another marine of the same lost game goes on with it too, from a lower seat.
