@@ -14,10 +14,14 @@ namespace {
 
 // A program at its title, driven by keys.
 struct TestTitle {
-    App app = app_new({.player_name = "ANNA", .name_given = true}, {});
-    Instant now = app.last_frame;
+    App app{};
+    Instant now{};
 
-    TestTitle() { step({.active = true}); }
+    explicit TestTitle(NetRole role = {})
+        : app(app_new({.role = std::move(role), .player_name = "ANNA", .name_given = true}, {})),
+          now(app.last_frame) {
+        step({.active = true});
+    }
     FrameOutput press(Key key, const std::string& typed = "") {
         FrameInput input{.typed = typed, .active = true};
         input.actions[size_t(key)] = true;
@@ -95,6 +99,17 @@ TEST(Menu, ARunBeginsAndIsLeftOnlyWhenConfirmed) {
     EXPECT_EQ(title.chosen(), "QUIT");
     title.enter("QUIT");
     EXPECT_TRUE(title.enter("YES").quit);
+}
+
+TEST(Menu, WithoutALobbyNobodyIsLookedFor) {
+    TestTitle title({.mode = NetMode::online});
+    title.enter("PLAY ONLINE");
+    EXPECT_TRUE(title.app.menu.open);
+    ASSERT_FALSE(title.app.view.menu_view->help.empty());
+    EXPECT_NE(title.app.view.menu_view->help[0].find("NO LOBBY"), std::string::npos);
+    title.enter("NEW GAME");
+    EXPECT_FALSE(title.app.menu.open);
+    EXPECT_FALSE(title.app.net.session);
 }
 
 TEST(Menu, ANameIsTyped) {

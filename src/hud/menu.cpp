@@ -22,21 +22,20 @@ struct PlainItem {
     std::optional<MenuPage> page;
 };
 constexpr auto PLAIN_ITEMS = std::to_array<PlainItem>({
-    {Kind::resume,      "RESUME",            {}                },
-    {Kind::new_game,    "NEW GAME",          {}                },
-    {Kind::play_online, "PLAY ONLINE",       {}                },
-    {Kind::settings,    "SETTINGS",          MenuPage::settings},
-    {Kind::controls,    "CONTROLS",          MenuPage::controls},
-    {Kind::quit,        "QUIT",              {}                },
-    {Kind::back,        "BACK",              {}                },
-    {Kind::sound,       "SOUND",             MenuPage::sound   },
-    {Kind::look,        "LOOK AND MORE  F2", {}                },
-    {Kind::mouse,       "MOUSE",             MenuPage::mouse   },
-    {Kind::yes,         "YES",               {}                },
-    {Kind::no,          "NO",                {}                },
-    {Kind::video,       "VIDEO",             MenuPage::video   },
-    {Kind::gameplay,    "GAMEPLAY",          MenuPage::gameplay},
-    {Kind::defaults,    "RESTORE DEFAULTS",  {}                },
+    {Kind::resume,   "RESUME",            {}                },
+    {Kind::new_game, "NEW GAME",          {}                },
+    {Kind::settings, "SETTINGS",          MenuPage::settings},
+    {Kind::controls, "CONTROLS",          MenuPage::controls},
+    {Kind::quit,     "QUIT",              {}                },
+    {Kind::back,     "BACK",              {}                },
+    {Kind::sound,    "SOUND",             MenuPage::sound   },
+    {Kind::look,     "LOOK AND MORE  F2", {}                },
+    {Kind::mouse,    "MOUSE",             MenuPage::mouse   },
+    {Kind::yes,      "YES",               {}                },
+    {Kind::no,       "NO",                {}                },
+    {Kind::video,    "VIDEO",             MenuPage::video   },
+    {Kind::gameplay, "GAMEPLAY",          MenuPage::gameplay},
+    {Kind::defaults, "RESTORE DEFAULTS",  {}                },
 });
 
 // Null for the others.
@@ -195,6 +194,8 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
     switch (item.kind) {
         case Kind::continue_:
             return {"CONTINUE", menu.progress != 0};
+        case Kind::play_online:
+            return {"PLAY ONLINE", menu.has_lobby};
         case Kind::name:
             return {menu.name_edit ? fmt::format("NAME  {}_", *menu.name_edit)
                                    : fmt::format("NAME  {}", menu.name)};
@@ -225,6 +226,10 @@ MenuView menu_view(const MenuState& menu, bool demo) {
     if (menu.name_edit) {
         view.help = {"TYPE THE NAME OTHERS SEE ONLINE",
                      "ENTER - KEEP IT     ESC - LEAVE IT AS IT WAS"};
+    } else if (!menu.has_lobby &&
+               menu_build_items(menu)[menu.selection].kind == Kind::play_online) {
+        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN",
+                     "START THE GAME WITH  --LOBBY ADDRESS"};
     }
     const bool quits = menu.confirm && menu.confirm->kind == Kind::quit;
     if (menu.page == MenuPage::confirm && quits) {

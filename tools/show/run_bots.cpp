@@ -26,6 +26,7 @@ struct RunOptions {
     size_t bots = 1;
     uint32_t first_seed = 1;
     uint32_t seeds = 1;
+    uint32_t cycle = 1;  // machines and weapons of that round through the sectors
     float minutes = 25;
     float watch_from = NEVER;  // seconds; the next five are told step by step
     bool tells = false;        // each new goal
@@ -62,6 +63,7 @@ std::optional<RunOptions> run_options(Words words) {
             if (word == "--bots") options.bots = std::clamp(*value, 1u, 4u);
             if (word == "--seed") options.first_seed = *value;
             if (word == "--seeds") options.seeds = *value;
+            if (word == "--cycle") options.cycle = std::max(*value, 1u);
             if (word == "--watch") options.watch_from = float(*value);
             if (word == "--minutes") options.minutes = float(*value);
         } else {
@@ -134,7 +136,7 @@ void boss_print(const BotRun& run) {
 }
 
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
-    BotRun run = bot_run_new(sector, options.bots, seed);
+    BotRun run = bot_run_new(sector, options.bots, seed, options.cycle);
     if (options.calm) {
         run.game.machines.clear();
         run.game.boss_down = true;
