@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/fatal.h"
 #include "base/few.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -67,15 +68,17 @@ constexpr auto SETTING_LABELS = std::to_array<SettingLabel>({
 });
 
 std::string setting_text(const MenuState& menu, uint32_t setting) {
-    const auto& label =
-        *std::ranges::find(SETTING_LABELS, LookIndex(setting), &SettingLabel::setting);
+    const auto label = std::ranges::find(SETTING_LABELS, setting, &SettingLabel::setting);
+    if (label == SETTING_LABELS.end()) fatal("a setting in the menu has no label");
     const float value = menu.look_values[setting];
     const bool is_switch = LOOK_SETTINGS[setting].kind == LookKind::toggle;
-    if (is_switch) return fmt::format("{}   {}", label.name, value > 0.5f ? "ON" : "OFF");
+    if (is_switch) return fmt::format("{}   {}", label->name, value > 0.5f ? "ON" : "OFF");
     const int whole = round_to<int>(value);
-    if (label.words.empty()) return fmt::format("{}   -  {}{}  +", label.name, whole, label.unit);
-    const int last = int(label.words.size()) - 1;
-    return fmt::format("{}   -  {}  +", label.name, label.words[size_t(clamp(whole, 0, last))]);
+    if (label->words.empty()) {
+        return fmt::format("{}   -  {}{}  +", label->name, whole, label->unit);
+    }
+    const int last = int(label->words.size()) - 1;
+    return fmt::format("{}   -  {}  +", label->name, label->words[size_t(clamp(whole, 0, last))]);
 }
 
 std::string sector_text(uint32_t progress) {
@@ -206,8 +209,11 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
         case Kind::display_mode:
             return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
         default:
-            return {std::string(plain_item(item.kind)->name)};
+            break;
     }
+    const PlainItem* plain = plain_item(item.kind);
+    if (!plain) fatal("a menu item has no name");
+    return {std::string(plain->name)};
 }
 
 std::optional<MenuPage> menu_item_page(MenuItemKind kind) {
