@@ -23,16 +23,8 @@ struct CardNames {
     std::string driver_details{};
 };
 
-// What has this member can be moved to a new place, but not over another that lives.
-struct NeverAssigned {
-    NeverAssigned() = default;
-    NeverAssigned(NeverAssigned&&) = default;
-    NeverAssigned& operator=(NeverAssigned&&) = delete;
-};
-
 // The graphics card, opened for drawing.
 struct RenderDevice {
-    NeverAssigned never_assigned{};  // the old card would still write into a slot that is gone
     std::unique_ptr<DeviceLostSlot> lost{};  // dropped last: the others may still report
     gpu::Held<gpu::Instance> instance{};
     gpu::Held<gpu::Adapter> adapter{};
