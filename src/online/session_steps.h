@@ -15,6 +15,10 @@ struct SessionWork {
 };
 
 Chooser chooser_of(const Session& session);
+
+// Seconds until the lobby is asked again. Whoever has lost friends is in a hurry.
+double retry_time(const Session& session);
+
 void list_start(Session& session, ListPurpose purpose);
 GameSummary summary_of(const SessionWork& work, size_t players);
 void notice_show(SessionWork& work, std::string text);
