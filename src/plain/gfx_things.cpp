@@ -201,7 +201,7 @@ constexpr auto SHOT_SPRITES = [] {
         {breath,          ball,   13, 22, {1, 0.5f, 0.14f}    },
     });
 }();
-static_assert(table_is_complete(SHOT_SPRITES, &ShotSprite::type, PROJECTILE_TYPES));
+static_assert(table_is_complete(SHOT_SPRITES, &ShotSprite::type));
 
 const Texture& tracer_texture(const TextureSet& set, Tracer tracer) {
     switch (tracer) {
