@@ -1,8 +1,11 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/json.h"
 #include "lobby_server/lobby_server.h"
+#include "net/net_status.h"
 #include "online/choose.h"
 #include "online_party.h"
 
@@ -99,12 +102,18 @@ TEST(Online, FriendsWhoseLinesFailComeBack) {
     const LobbyServer lobby({});
     const OnlineParty party = online_party_new(lobby, 4);
     ASSERT_EQ(party.size(), 4u);
-    party[1]->line.fail();
-    party[2]->line.fail();
+    const auto marine = [&](uint8_t seat) -> OnlineMarine& {
+        return **std::ranges::find(party, seat, [](const auto& own) { return own->game.local_id; });
+    };
+    OnlineMarine& heir = marine(1);
+    OnlineMarine& other = marine(2);
+    heir.line.fail();
+    other.line.fail();
     online_play_until(party, 9, [] { return false; });
-    EXPECT_TRUE(net_host(party[1]->net)) << "plays on alone meanwhile";
-    party[1]->line.mend(true);
-    party[2]->line.mend(false);
+    EXPECT_TRUE(net_host(heir.net)) << "plays on alone meanwhile";
+    EXPECT_NE(net_notice_text(other.net, instant_now()), "");
+    heir.line.mend(true);
+    other.line.mend(false);
     EXPECT_TRUE(online_play_until(party, 20, [&] { return online_is_one_game(party); }));
     EXPECT_EQ(party[0]->state(), SessionState::hosting);
 }
@@ -128,12 +137,17 @@ TEST(Online, TheRightGameIsChosen) {
     EXPECT_EQ(best_game_to_join(list, chooser)->id, "c") << "the fullest, then the newest";
     EXPECT_EQ(count_other_versions(list, "v"), 1u);
     EXPECT_EQ(older_game_to_move_to(list, "c", chooser)->id, "b");
+    const std::vector lonely{entry("own", 1, 90), entry("new", 1, 5), entry("waits", 1, 50)};
+    EXPECT_FALSE(older_game_to_move_to(lonely, "own", chooser));
+    EXPECT_EQ(company_to_move_to(lonely, "own", chooser)->id, "waits") << "it does not come here";
 
     const std::vector heirs{entry("a", 1, 90), entry("x", 1, 40, "a", 2), entry("y", 1, 40, "a", 1),
                             entry("z", 1, 90, "a", 1)};
     EXPECT_EQ(lobby_find_successor(heirs, "a", 2, chooser)->id, "z");
     EXPECT_FALSE(lobby_find_successor(heirs, "a", 0, chooser));
     EXPECT_NE(best_game_to_join(heirs, chooser)->id, "a") << "it goes on elsewhere";
+    EXPECT_EQ(lobby_find_friends(heirs, "a", 0, chooser)->id, "a") << "it still goes on";
+    EXPECT_EQ(lobby_find_friends(heirs, "a", 1, chooser)->id, "z");
 }
 
 TEST(Online, TicketsMustNotLeadElsewhere) {

@@ -92,10 +92,11 @@ std::optional<LobbyEntry> company_to_move_to(std::span<const LobbyEntry> list, s
                                              const Chooser& chooser) {
     std::vector<LobbyEntry> others(list.begin(), list.end());
     std::erase_if(others, [&](const LobbyEntry& entry) { return entry.id == own; });
+    constexpr uint64_t WAITS = 20;  // seconds; who wants to come here has done so by then
     return choose(
         others,
         [&](const LobbyEntry& entry) {
-            return entry.players > 1 && is_joinable(entry, others, chooser);
+            return (entry.players > 1 || entry.age > WAITS) && is_joinable(entry, others, chooser);
         },
         [](const LobbyEntry& a, const LobbyEntry& b) { return a.players > b.players; });
 }

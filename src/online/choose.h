@@ -40,7 +40,7 @@ std::optional<LobbyEntry> lobby_find_friends(std::span<const LobbyEntry> list,
 std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list,
                                                 std::string_view own, const Chooser& chooser);
 
-// The same when there is none: a game in which others have met.
+// The same when there is none: a game in which others have met, or whose host waits for somebody.
 std::optional<LobbyEntry> company_to_move_to(std::span<const LobbyEntry> list, std::string_view own,
                                              const Chooser& chooser);
 

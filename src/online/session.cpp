@@ -36,8 +36,7 @@ void lost_game_open(SessionWork& work, const std::vector<LobbyEntry>& list) {
     const bool is_own = friends && friends->after == session.previous_game &&
                         friends->seat == session.previous_seat;  // of an earlier attempt
     if (!friends || is_own) return register_start(work);
-    console_line(fmt::format("online: the game of {} still goes on: back to it", friends->name));
-    join_start(work, *friends);
+    friends_join(work, *friends);
 }
 
 void look_take(SessionWork& work, const Listed& answer) {

@@ -171,19 +171,22 @@ void alone_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     if (!heir)  // another marine of the same lost game
         heir =
             lobby_find_successor(list, session.previous_game, session.previous_seat - 1, chooser);
-    auto lost = lobby_find_game(list, session.previous_game, chooser);
-    if (lost && lost->players < 2) lost.reset();  // its host will come here
-
-    // To the first that there is.
-    const auto move = [&](const std::optional<LobbyEntry>& game, std::string_view text) {
-        if (!game || session.target) return;
-        console_line(fmt::format(fmt::runtime(text), game->name));
-        join_start(work, *game);
-    };
-    move(heir, "online: alone, and the game of {} goes on with ours: moving over");
-    move(lost, "online: the game of {} still goes on: back to it");
-    move(older_game_to_move_to(list, own, chooser),
-         "online: still alone, moving over to the older game of {}");
-    move(company_to_move_to(list, own, chooser),
-         "online: still alone, moving over to the game of {}");
+    if (heir) {
+        console_line(fmt::format("online: alone, and the game of {} goes on with ours: moving over",
+                                 heir->name));
+        return join_start(work, *heir);
+    }
+    // A lost host who is alone as well comes here.
+    const auto lost = lobby_find_game(list, session.previous_game, chooser);
+    if (lost && lost->players > 1) return friends_join(work, *lost);
+    if (const auto older = older_game_to_move_to(list, own, chooser)) {
+        console_line(
+            fmt::format("online: still alone, moving over to the older game of {}", older->name));
+        return join_start(work, *older);
+    }
+    if (const auto company = company_to_move_to(list, own, chooser)) {
+        console_line(
+            fmt::format("online: still alone, moving over to the game of {}", company->name));
+        join_start(work, *company);
+    }
 }

@@ -122,7 +122,13 @@ void rejoin_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     const LostHost& lost = *session.lost;
     const auto game = lobby_find_friends(list, lost.game, lost.candidate, chooser_of(session));
     if (!game) return;
+    if (game->id == lost.game) return friends_join(work, *game);
     console_line(fmt::format("online: {} has the game of {} now ({}): joining", game->name,
                              lost.name, game->id));
     join_start(work, *game);
+}
+
+void friends_join(SessionWork& work, const LobbyEntry& game) {
+    console_line(fmt::format("online: the game of {} still goes on: back to it", game.name));
+    join_start(work, game);
 }
