@@ -96,20 +96,16 @@ void slider_drag(LookPanel& look, float x) {
     if (values[index] != before) look.dirty = true;
 }
 
-PageSize page_of(const FrameInput& input) {
-    return page_size(uint32_t(input.width), uint32_t(input.height));
-}
-
 // The right button turns the view meanwhile.
 void mouse_step(const App& app, const FrameInput& input, LookPanel& look) {
     const bool is_down = is_held(input, Key::mouse_left);
     if (!is_down) look.drag.reset();
-    if (!is_down || !input.mouse || is_held(input, Key::mouse_right)) return;
-    const Vec2 point = page_point(page_of(input), {input.width, input.height}, *input.mouse);
-    if (is_pressed(app, input, Key::mouse_left) && point.x < PANEL_WIDTH) {
-        if (const auto row = row_at(look, point.z)) row_press(look, *row, point.x);
+    const auto point = page_mouse(app, input);
+    if (!is_down || !point || is_held(input, Key::mouse_right)) return;
+    if (is_pressed(app, input, Key::mouse_left) && point->x < PANEL_WIDTH) {
+        if (const auto row = row_at(look, point->z)) row_press(look, *row, point->x);
     }
-    if (look.drag) slider_drag(look, point.x);
+    if (look.drag) slider_drag(look, point->x);
 }
 
 void panel_close(LookPanel& look) {
@@ -133,7 +129,7 @@ void look_panel_step(App& app, const FrameInput& input, float seconds) {
     if (is_pressed(app, input, Key::f2)) look_panel_open(app);
     if (!look.open) return;
     look.compare = is_held(input, Key::tab);
-    look_panel_fit(look, page_of(input).height);
+    look_panel_fit(look, page_shown(app, input).height);
     keys_step(app, input, look, seconds);
     mouse_step(app, input, look);
 }

@@ -224,6 +224,7 @@ struct Game {
     std::vector<uint8_t> restart_holders{};
     bool restart_armed = false;
     float restart_armed_time = 0;
+    bool restart_asked = false;  // also by a press that came too early
     bool shoulder_weapons_on = true;
     RunTotals run{};
     Stats stats{};

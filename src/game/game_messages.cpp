@@ -36,12 +36,6 @@ constexpr auto HUB_HALLS = std::to_array<HallName>({
     {{22, 25, 46, 34},  "NEST"       },
 });
 
-std::string_view text_cut(std::string_view text, size_t characters) {
-    std::string_view rest = text;
-    while (!rest.empty() && characters-- > 0) text_take_character(rest);
-    return text.substr(0, text.size() - rest.size());
-}
-
 // The titan that holds the door, while one is alive.
 const Titan* door_titan(const Game& game, const Door& door) {
     for (const uint8_t warden : door.wardens) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/fatal.h"
 #include "base/few.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -22,21 +23,20 @@ struct PlainItem {
     std::optional<MenuPage> page;
 };
 constexpr auto PLAIN_ITEMS = std::to_array<PlainItem>({
-    {Kind::resume,      "RESUME",            {}                },
-    {Kind::new_game,    "NEW GAME",          {}                },
-    {Kind::play_online, "PLAY ONLINE",       {}                },
-    {Kind::settings,    "SETTINGS",          MenuPage::settings},
-    {Kind::controls,    "CONTROLS",          MenuPage::controls},
-    {Kind::quit,        "QUIT",              {}                },
-    {Kind::back,        "BACK",              {}                },
-    {Kind::sound,       "SOUND",             MenuPage::sound   },
-    {Kind::look,        "LOOK AND MORE  F2", {}                },
-    {Kind::mouse,       "MOUSE",             MenuPage::mouse   },
-    {Kind::yes,         "YES",               {}                },
-    {Kind::no,          "NO",                {}                },
-    {Kind::video,       "VIDEO",             MenuPage::video   },
-    {Kind::gameplay,    "GAMEPLAY",          MenuPage::gameplay},
-    {Kind::defaults,    "RESTORE DEFAULTS",  {}                },
+    {Kind::resume,   "RESUME",            {}                },
+    {Kind::new_game, "NEW GAME",          {}                },
+    {Kind::settings, "SETTINGS",          MenuPage::settings},
+    {Kind::controls, "CONTROLS",          MenuPage::controls},
+    {Kind::quit,     "QUIT",              {}                },
+    {Kind::back,     "BACK",              {}                },
+    {Kind::sound,    "SOUND",             MenuPage::sound   },
+    {Kind::look,     "LOOK AND MORE  F2", {}                },
+    {Kind::mouse,    "MOUSE",             MenuPage::mouse   },
+    {Kind::yes,      "YES",               {}                },
+    {Kind::no,       "NO",                {}                },
+    {Kind::video,    "VIDEO",             MenuPage::video   },
+    {Kind::gameplay, "GAMEPLAY",          MenuPage::gameplay},
+    {Kind::defaults, "RESTORE DEFAULTS",  {}                },
 });
 
 // Null for the others.
@@ -68,15 +68,17 @@ constexpr auto SETTING_LABELS = std::to_array<SettingLabel>({
 });
 
 std::string setting_text(const MenuState& menu, uint32_t setting) {
-    const auto& label =
-        *std::ranges::find(SETTING_LABELS, LookIndex(setting), &SettingLabel::setting);
+    const auto label = std::ranges::find(SETTING_LABELS, setting, &SettingLabel::setting);
+    if (label == SETTING_LABELS.end()) fatal("a setting in the menu has no label");
     const float value = menu.look_values[setting];
     const bool is_switch = LOOK_SETTINGS[setting].kind == LookKind::toggle;
-    if (is_switch) return fmt::format("{}   {}", label.name, value > 0.5f ? "ON" : "OFF");
+    if (is_switch) return fmt::format("{}   {}", label->name, value > 0.5f ? "ON" : "OFF");
     const int whole = round_to<int>(value);
-    if (label.words.empty()) return fmt::format("{}   -  {}{}  +", label.name, whole, label.unit);
-    const int last = int(label.words.size()) - 1;
-    return fmt::format("{}   -  {}  +", label.name, label.words[size_t(clamp(whole, 0, last))]);
+    if (label->words.empty()) {
+        return fmt::format("{}   -  {}{}  +", label->name, whole, label->unit);
+    }
+    const int last = int(label->words.size()) - 1;
+    return fmt::format("{}   -  {}  +", label->name, label->words[size_t(clamp(whole, 0, last))]);
 }
 
 std::string sector_text(uint32_t progress) {
@@ -194,6 +196,8 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
     switch (item.kind) {
         case Kind::continue_:
             return {"CONTINUE", menu.progress != 0};
+        case Kind::play_online:
+            return {"PLAY ONLINE", menu.has_lobby};
         case Kind::name:
             return {menu.name_edit ? fmt::format("NAME  {}_", *menu.name_edit)
                                    : fmt::format("NAME  {}", menu.name)};
@@ -204,8 +208,11 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
         case Kind::display_mode:
             return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
         default:
-            return {std::string(plain_item(item.kind)->name)};
+            break;
     }
+    const PlainItem* plain = plain_item(item.kind);
+    if (!plain) fatal("a menu item has no name");
+    return {std::string(plain->name)};
 }
 
 std::optional<MenuPage> menu_item_page(MenuItemKind kind) {
@@ -224,6 +231,10 @@ MenuView menu_view(const MenuState& menu, bool demo) {
     if (menu.name_edit) {
         view.help = {"TYPE THE NAME OTHERS SEE ONLINE",
                      "ENTER - KEEP IT     ESC - LEAVE IT AS IT WAS"};
+    } else if (!menu.has_lobby &&
+               menu_build_items(menu)[menu.selection].kind == Kind::play_online) {
+        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN",
+                     "START THE GAME WITH  --LOBBY ADDRESS"};
     }
     const bool quits = menu.confirm && menu.confirm->kind == Kind::quit;
     if (menu.page == MenuPage::confirm && quits) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/text.h"
 #include "game/game_messages.h"
 #include "levels/levels_texts.h"
 #include "net/net_client.h"
@@ -101,7 +102,7 @@ GameSummary summary_of(const SessionWork& work, size_t players) {
     const std::string map = fmt::format("{} {}", level.index, sector_display_name(level));
     return {.name = work.session.name,
             .version = work.session.build,
-            .map = map.substr(0, LONGEST_MAP),
+            .map = std::string(text_cut(map, LONGEST_MAP)),
             .phase = std::string(PHASES[size_t(work.game.end_state)]),
             .after = work.session.previous_game,
             .seat = work.session.previous_seat,
@@ -110,13 +111,12 @@ GameSummary summary_of(const SessionWork& work, size_t players) {
 
 Session online_session_new(const std::vector<std::string>& lobbies, std::string_view name,
                            std::string_view build, bool join_others) {
-    // Who neither named a lobby nor looks for others misses nothing when there is none.
     Session session{.name = std::string(name),
                     .build = std::string(build),
                     .join_others = join_others,
                     .lobby = lobby_open(lobbies),
-                    .started = instant_now(),
-                    .told_unreachable = lobbies.empty() && !join_others};
+                    .started = instant_now()};
+    console_line(fmt::format("online: {} looks for games (netver {})", name, build));
     list_start(session, ListPurpose::look);
     return session;
 }
