@@ -69,8 +69,8 @@ constexpr auto VOLLEYS = [] {
 
 constexpr Notes FALL{{Sound::boss_slam, 1.6f, 0.55f}, {Sound::body_heavy, 1.5f, 0.5f, 0.08f}, {Sound::debris, 1.4f, 0.8f, 0.2f}};
 // clang-format on
-static_assert(table_is_complete(PHASES, &PhaseSounds::phase, ENUM_SIZE<TitanPhase>));
-static_assert(table_is_complete(VOLLEYS, &VolleySounds::kind, ENUM_SIZE<VolleyKind>));
+static_assert(table_is_complete(PHASES, &PhaseSounds::phase));
+static_assert(table_is_complete(VOLLEYS, &VolleySounds::kind));
 
 Vec3 body_of(const Titan& titan) {
     return raised(titan.pos, 200);

@@ -30,8 +30,7 @@ constexpr auto CATEGORY_LIMITS = std::to_array<CategoryLimit>({
     {SoundCategory::distant,        4},
     {SoundCategory::continuous,     0},
 });
-static_assert(table_is_complete(CATEGORY_LIMITS, &CategoryLimit::category,
-                                ENUM_SIZE<SoundCategory>));
+static_assert(table_is_complete(CATEGORY_LIMITS, &CategoryLimit::category));
 
 // Sounds that follow each other in the listing.
 struct SoundRange {

@@ -123,16 +123,16 @@ std::vector<MenuItem> setting_items(std::initializer_list<LookIndex> settings) {
     return items;
 }
 
-// Title and help of each page, by MenuPage.
 struct PageText {
+    MenuPage page;
     std::string_view title;
     Few<std::string_view, 8> help;
 };
 // clang-format off
 constexpr auto PAGE_TEXTS = std::to_array<PageText>({
-    {"", {}},
-    {"CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
-    {"CONTROLS", {
+    {MenuPage::main, "", {}},
+    {MenuPage::sectors, "CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
+    {MenuPage::controls, "CONTROLS", {
         "W A S D  MOVE     MOUSE  AIM     LEFT BUTTON  FIRE",
         "SPACE  JUMP     1 - 8  WEAPONS     WHEEL / Q  NEXT WEAPON",
         "RIGHT BUTTON / F  SHOULDER WEAPON (FROM THE SECOND CYCLE)",
@@ -141,16 +141,17 @@ constexpr auto PAGE_TEXTS = std::to_array<PageText>({
         "ESC  MENU",
         "LIFTS AND VAULTS WORK WHEN YOU WALK UP",
         "A WALL THAT LOOKS OFF MAY GIVE WAY TO A SHOT"}},
-    {"SETTINGS", {}},
-    {"SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
-    {"MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
-    {"VIDEO", {
+    {MenuPage::settings, "SETTINGS", {}},
+    {MenuPage::sound, "SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
+    {MenuPage::mouse, "MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
+    {MenuPage::video, "VIDEO", {
         "LEFT / RIGHT OR CLICK A SIDE  CHANGE",
         "QUALITY AUTO GOES LIGHT WHEN THE CARD FALLS BEHIND"}},
-    {"GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
-    {"ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
+    {MenuPage::gameplay, "GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
+    {MenuPage::confirm, "ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
 });
 // clang-format on
+static_assert(table_is_complete(PAGE_TEXTS, &PageText::page));
 static_assert(WEAPONS == 8, "CONTROLS and the README name the keys of the weapons");
 
 // The numbers of a text that stand alone between blanks; other words are passed over.
