@@ -78,7 +78,7 @@ void cross_beam(const Game& game, const Player& marine, const Titan& titan, BotS
 bool bot_hide(const Game& game, const Player& marine, Vec3 from, float seconds, BotSteer& steer) {
     const Vec2 at = ground(marine.pos);
     if (is_hidden(game.level, at, from)) {
-        steer.move = {};
+        if (seconds < 0.4f) steer.move = {};
         return true;
     }
     const std::optional<Vec2> cover = bot_find_cover(game.level, at, from);
@@ -90,13 +90,17 @@ bool bot_hide(const Game& game, const Player& marine, Vec3 from, float seconds, 
 }
 
 void bot_evade_beams(const Game& game, const Player& marine, BotSteer& steer) {
-    if (!marine.on_ground) return;
     for (size_t i = 0; i < game.titan.list.size(); ++i) {
         const Titan& titan = game.titan.list[i];
         const std::optional<float> seconds = beam_comes(game, titan, marine);
         if (!seconds) continue;
+        steer.hold_second_button = false;  // who hovers is an easy target
         const Vec3 eye = titan_emitter_point_of(game, i);
-        if (stay_below(game, marine, titan, eye, *seconds, steer)) return;
+        // Its core opens now: worth standing there until it burns.
+        const bool opens = TITAN_STATS[size_t(titan.kind)].core_class == TitanCore::around_beam;
+        if (opens && *seconds > 0) return;
+        const bool is_arch = titan.kind == TitanKind::arch;
+        if (is_arch && stay_below(game, marine, titan, eye, *seconds, steer)) return;
         if (bot_hide(game, marine, eye, *seconds, steer)) return;
         if (*seconds == 0) cross_beam(game, marine, titan, steer);
         return;

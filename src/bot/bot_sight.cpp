@@ -27,7 +27,7 @@ bool bot_has_gun(const Player& marine) {
 }
 
 bool bot_is_weak(const Game& game, const Player& marine) {
-    return marine.health < 40 + 6 * int(std::min(game.cycle - 1, 4u));
+    return marine.health < 50 + 5 * int(std::min(game.cycle - 1, 4u));
 }
 
 float bot_angle_off(const Player& marine, Vec2 point) {

@@ -126,10 +126,11 @@ std::optional<Vec2> way_to_stand(BotState& bot, const Duel& duel, Vec2 stand) {
     const float distance = length(stand - duel.at);
     if (distance < 10) return round * 0.3f;
     const Vec2 ahead = (stand - duel.at) * (1 / distance);
-    if (path_segment_walkable(duel.game.level, duel.at, duel.at + ahead * 60))
+    const bool is_near = bot.titan_distance < 1100;  // else a shut gate may lie between
+    if (is_near && path_segment_walkable(duel.game.level, duel.at, duel.at + ahead * 60))
         return ahead * std::min(distance / 50, 1.0f);
     if (const auto way = bot_chase_replan(bot, duel.game, duel.at, stand)) return way;
-    return bot.titan_distance < 1100 ? std::optional(round * 0.8f) : std::nullopt;
+    return is_near ? std::optional(round * 0.8f) : std::nullopt;
 }
 
 // Thrown up by a pad, the marine hovers to behind the titan, where the core is.
@@ -227,7 +228,10 @@ void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size
 
     const bool is_open = duel->titan.alive && titan_core_is_open(duel->titan, duel->form);
     steer = {.aim = duel->core, .fighting = true};
-    if (!stand_step(bot, *duel, is_open, steer)) return bot_combat_step(bot, game, marine, steer);
+    if (!stand_step(bot, *duel, is_open, steer)) {
+        bot.titans_rest_until = bot.clock + 5;
+        return bot_combat_step(bot, game, marine, steer);
+    }
     if (tall_wave_comes(duel->titan)) bot_hide(game, marine, duel->core, 0, steer);
     steer.move += foot_push(*duel);
     const Vec2 wanted = steer.move;
