@@ -266,7 +266,7 @@ fn linear(c: vec3f) -> vec3f {
 }
 
 fn film(x: vec3f) -> vec3f {
-    return saturate(x * (2.51 * x + 0.08) / (x * (2.43 * x + 0.59) + 0.14));
+    return saturate(x * (2.51 * x + 0.10) / (x * (2.43 * x + 0.59) + 0.14));
 }
 
 // The end of every lit colour. A curve a channel burns bright colours to white, one scale for all
