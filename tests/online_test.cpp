@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "base/json.h"
-#include "game/sectors.h"
 #include "lobby_server/lobby_server.h"
 #include "online/choose.h"
 #include "online_party.h"

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "base/numbers.h"
 #include "game/combat.h"
 #include "game/game.h"
 #include "game/player.h"

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/kinds.h"
-#include "enemies/snakes.h"
 #include "enemies/spine.h"
 #include "game/sectors.h"
 #include "levels/world.h"
