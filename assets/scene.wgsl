@@ -266,7 +266,7 @@ fn linear(c: vec3f) -> vec3f {
 }
 
 fn film(x: vec3f) -> vec3f {
-    return saturate(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14));
+    return saturate(x * (2.51 * x + 0.08) / (x * (2.43 * x + 0.59) + 0.14));
 }
 
 // The end of every lit colour. A curve a channel burns bright colours to white, one scale for all
@@ -322,7 +322,7 @@ fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.27, 0.38, 0.76) * (0.92 - 0.66 * dot(n, fr.sun_dir));
     }
-    return 0.5 * far_haze() * (1.0 + 0.6 * n.y);
+    return 2.0 * far_haze() * (1.0 + 0.6 * n.y);
 }
 
 // Of a sandstorm round the eye, 0 to 1.

@@ -205,7 +205,7 @@ TEST(Menu, AClickShorterThanTwoPicturesMovesASliderOfTheLookPanel) {
     LookPanel& look = title.app.look;
     const size_t row = LOOK_FIRST_SETTING + LOOK_GLOOM_POWER;
     // The page has half of the window's pixels; its list begins at 20, the slider at 152.
-    const Vec2 start{2 * 153, 2 * (25 + float(look_row_top(row)))};
+    const Vec2 start{2 * 153, 2 * float(25 + look_row_top(row))};
     FrameInput click{.width = 1280, .height = 800, .mouse = start, .active = true};
     click.actions[size_t(Key::mouse_left)] = true;
     title.step(click);

@@ -19,6 +19,7 @@
 #include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/settings.h"
+#include "net/net_status.h"
 #include "net/predict.h"
 #include "report/prof.h"
 
@@ -232,7 +233,7 @@ void sends_step(App& app, Instant now) {
     app.view.voice.mic_state = uint8_t(app.net.talk.mic);
     app.view.voice.talkers = talkers_now(app.net.talk, app.game.local_id, now);
     app.view.voice.mutes = VOICE_SETTINGS.read().mutes;
-    app.view.voice.status = app.net.session ? session_status_text(*app.net.session, now) : "";
+    app.view.voice.status = net_notice_text(app.net, now);
 }
 
 void zoom_change(App& app, int change, FrameOutput& out) {
@@ -402,6 +403,7 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     app.view.menu_view.reset();
     if (app.menu.open) {
         app.menu.look_values = app.look.look.light;
+        app.menu.has_card = app.has_card;
         app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
     }
     return out;

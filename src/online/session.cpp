@@ -14,8 +14,7 @@
 
 namespace {
 
-constexpr double RETRY_TIME = 30;   // seconds
-constexpr double NOTICE_TIME = 10;  // longer than a marine takes to arrive
+constexpr double NOTICE_TIME = 10;  // seconds, longer than a marine takes to arrive
 
 void look_fail(SessionWork& work, const LobbyError& error) {
     Session& session = work.session;
@@ -27,7 +26,17 @@ void look_fail(SessionWork& work, const LobbyError& error) {
     }
     session.told_unreachable = true;
     session.state = SessionState::out_of_reach;
-    session.retry_at = instant_after(work.now, RETRY_TIME);
+    session.retry_at = instant_after(work.now, retry_time(session));
+}
+
+// Whoever goes on with a lost game opens it to the others, unless they are elsewhere already.
+void lost_game_open(SessionWork& work, const std::vector<LobbyEntry>& list) {
+    const Session& session = work.session;
+    const auto friends = lobby_find_friends(list, session.previous_game, 255, chooser_of(session));
+    const bool is_own = friends && friends->after == session.previous_game &&
+                        friends->seat == session.previous_seat;  // of an earlier attempt
+    if (!friends || is_own) return register_start(work);
+    friends_join(work, *friends);
 }
 
 void look_take(SessionWork& work, const Listed& answer) {
@@ -37,6 +46,7 @@ void look_take(SessionWork& work, const Listed& answer) {
     const auto& list = *answer.result;
     console_line(
         fmt::format("online: lobby answered in {:.2f} s: {} game(s)", answer.seconds, list.size()));
+    if (!session.previous_game.empty()) return lost_game_open(work, list);
     if (!session.join_others) return register_start(work);
     if (const auto best = best_game_to_join(list, chooser_of(session)))
         return join_start(work, *best);
@@ -79,6 +89,10 @@ std::string_view session_state_name(SessionState state) {
         std::to_array<std::string_view>({"looking", "lobby out of reach", "joining", "registering",
                                          "hosting", "client", "rejoining", "offline"});
     return NAMES[size_t(state)];
+}
+
+double retry_time(const Session& session) {
+    return session.previous_game.empty() ? 30 : 3;
 }
 
 Chooser chooser_of(const Session& session) {
@@ -135,6 +149,7 @@ bool session_tick(Net& net, Game& game, Instant now, float seconds) {
 std::string session_status_text(const Session& session, Instant now) {
     switch (session.state) {
         case SessionState::looking:
+            if (!session.previous_game.empty()) break;  // the own game goes on
             return "LOOKING FOR GAMES ONLINE...";
         case SessionState::joining:
             return fmt::format("{} {}...", session.lost ? "RECONNECTING TO" : "JOINING",

@@ -158,5 +158,7 @@ void host_take_over(SessionWork& work) {
     session.previous_game = lost.game;
     session.previous_seat = net_host(work.net)->seat;
     console_line("online: hosting the game for the others");
-    register_start(work);
+    // It is opened to the others when the lobby knows no better.
+    session.state = SessionState::looking;
+    list_start(session, ListPurpose::look);
 }

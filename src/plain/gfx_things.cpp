@@ -433,7 +433,7 @@ void debris_draw(View& view, const Particle& bit) {
         const float shade = (key_light(normal) * 0.45f + 0.55f) * 1.05f;
         const Vec3 centre = (places[face.corners[0]] + places[face.corners[2]]) * 0.5f;
         const Vec3 light =
-            canvas.ambient * shade + lights_sum_at(canvas.lights, centre, normal, shade);
+            canvas.ambient * shade + lights_sum_at(canvas.lights, centre, normal, shade, 0);
         for (ViewVertex& corner : corners) corner.c = light;
         const auto [a, b, c, d] = face.corners;
         canvas_draw_flat_triangle(canvas, view.camera, {corners[a], corners[b], corners[c]},

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <span>
 
+#include "game/ending.h"
 #include "game/game.h"
 #include "png.h"
 
@@ -42,7 +43,7 @@ RunPictures run_pictures_new(const std::string& folder, const std::string& name,
 void run_pictures_step(RunPictures& pictures, const Game& game, float time) {
     const bool is_time = std::fmod(time, pictures.every) < TICK;
     const Player& marine = game.players[game.local_index];
-    if (!is_time || !marine.alive || marine.state != IN_PLAY) return;
+    if (!is_time || !marine.alive || marine.state != IN_PLAY || ending_is_shown(game)) return;
     offscreen_draw(pictures.screen, game);
     const std::vector<uint32_t> picture = offscreen_read(pictures.screen);
     png_write(fmt::format("{}-{:04.0f}.png", pictures.name, time), picture, WIDTH, HEIGHT);

@@ -19,7 +19,8 @@ struct RunPictures {
 RunPictures run_pictures_new(const std::string& folder, const std::string& name, float every);
 
 // After each tick. Saves a picture when it is time, and says how bright it is where machines stand:
-// the mean grey of its middle band, 0 to 255. The dead and the arriving see nothing that counts.
+// the mean grey of its middle band, 0 to 255. The dead, the arriving and the film at the end do not
+// count.
 void run_pictures_step(RunPictures& pictures, const Game& game, float time);
 
 // The darkest one, and how many are bright enough.
