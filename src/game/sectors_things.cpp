@@ -25,6 +25,7 @@ constexpr auto PICKUP_KINDS = std::to_array<PickupKind>({
     PickupKind::fuse,
     PickupKind::map,
 });
+static_assert(PICKUP_KINDS.size() == size_t(SpawnKind::none) - size_t(SpawnKind::health));
 
 constexpr float COIL_RADIUS = 360;
 constexpr float COIL_STEP = 6;  // units of arc

@@ -63,6 +63,20 @@ void lamp_option(Lamp& lamp, EntityLine& line) {
     }
 }
 
+// Whether the light itself is restless, not only its strength.
+bool mode_flickers(LampMode mode) {
+    switch (mode) {
+        case LampMode::steady:
+        case LampMode::pulse:
+        case LampMode::beacon:
+            return false;
+        case LampMode::faulty:
+        case LampMode::dying:
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 void read_lamp(Level& level, EntityLine& line) {
@@ -73,7 +87,7 @@ void read_lamp(Level& level, EntityLine& line) {
     lamp.range = line_number(line);
     lamp.size = line_number(line);
     while (line_has_more(line)) lamp_option(lamp, line);
-    lamp.flickers = lamp.mode == LampMode::faulty || lamp.mode == LampMode::dying;
+    lamp.flickers = mode_flickers(lamp.mode);
     level.lamps.push_back(lamp);
 }
 
