@@ -138,7 +138,7 @@ void room_light(GenState& state, const GenRoom& room) {
     }
     levelgen_write_lamp(state, lamp);
     if (room.kind == RoomKind::boss) giant_hall_light(state, room);
-    if (room.kind == RoomKind::pool && state.theme.liquid_style != ABYSS)
+    if (room.kind == RoomKind::pool && state.theme.liquid_style != ABYSS_STYLE)
         levelgen_write_lamp(state, {.pos = centre_of(cell_at(room.centre())),
                                     .height = room.floor - 40,
                                     .colour = colours[2],

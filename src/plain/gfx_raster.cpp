@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 
-#include "base/fatal.h"
 #include "base/numbers.h"
 #include "gfx/gfx.h"
 #include "rigs/rig.h"

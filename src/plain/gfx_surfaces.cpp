@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr float SIGHT = 998;
-
 uint32_t rgb(float red, float green, float blue) {
     const auto byte = [](float value) { return uint32_t(clamp(value, 0, 255)); };
     return byte(red) << 16 | byte(green) << 8 | byte(blue);
@@ -22,7 +20,7 @@ uint32_t rgb(float red, float green, float blue) {
 
 bool is_on_the_way(const FrameCamera& camera, Cell cell) {
     const float ahead = dot(cell_centre(cell) - ground(camera.eye), camera.forward);
-    return ahead <= SIGHT && ahead >= -192;
+    return ahead <= CELL_SIGHT && ahead >= -192;
 }
 
 const LightGrid* face_grid(const Canvas& canvas, const Level& level, Cell cell,

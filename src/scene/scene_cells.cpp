@@ -52,7 +52,7 @@ CellPlace cell_place(const Level& level, Cell cell) {
     const size_t index = world_index(level, cell);
     place.style = level.style[index];
     place.liquid = level.liquid[index] && place.style >= FIRST_LIQUID_STYLE;
-    place.abyss = place.liquid && place.style == PIT_STYLE;
+    place.abyss = place.liquid && place.style == ABYSS_STYLE;
     if (place.abyss) place.floor = level_drawn_floor(level, cell);
     if (!place.open) return place;
     place.pool = pool_at(level, level.pool_of, cell);
