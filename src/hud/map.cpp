@@ -18,10 +18,7 @@ constexpr std::array<int, 5> RADAR_ZOOMS{1, 2, 3, 4, 6};
 constexpr std::array<int, 4> MAP_ZOOMS{2, 3, 4, 6};
 
 constexpr uint32_t GOAL_COLOUR = 0xF0C850;
-
-// Units of the upper right corner with the radar and the counters below it.
-constexpr int CORNER_WIDTH = 72;
-constexpr int CORNER_HEIGHT = 104;
+constexpr int CORNER = 72;  // units at the right edge, of the radar and the counters below it
 
 struct ViewRect {
     int x = 0;
@@ -163,7 +160,8 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     const int left = (layout.width - width) / 2;
     const int top = (layout.height - 60 - height) / 2;
     // A map that would cut the corner covers it whole.
-    const bool cuts = left - 4 < CORNER_WIDTH && top + 4 < CORNER_HEIGHT;
+    constexpr int CORNER_HEIGHT = 104;
+    const bool cuts = left - 4 < CORNER && top + 4 < CORNER_HEIGHT;
     const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
     canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
                       (top + height + 32 - start) * s, s, 16);
