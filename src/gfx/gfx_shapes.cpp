@@ -11,7 +11,6 @@
 namespace {
 
 constexpr float UNSEEN = 0.004f;  // opacity
-constexpr uint32_t BOSS_COLOUR = 0xFF2A60;
 
 uint32_t pixel_blend(uint32_t pixel, uint32_t colour, float share) {
     uint32_t blended = uint32_t((1 - share) * float(pixel >> 24)) << 24;

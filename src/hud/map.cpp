@@ -17,7 +17,6 @@ namespace {
 constexpr std::array<int, 5> RADAR_ZOOMS{1, 2, 3, 4, 6};
 constexpr std::array<int, 4> MAP_ZOOMS{2, 3, 4, 6};
 
-constexpr uint32_t GOAL_COLOUR = 0xF0C850;
 constexpr int CORNER = 72;  // units at the right edge, of the radar and the counters below it
 
 struct ViewRect {
@@ -127,7 +126,7 @@ void legend_draw(const MapSheet& sheet, int x, int y) {
 }
 
 void title_draw(Canvas& page, const MapGoal* goal, int left, int y, int width) {
-    canvas_draw_text(page, left - 1, y, "SECTOR MAP", 0xE8C060, 1);
+    canvas_draw_text(page, left - 1, y, "SECTOR MAP", HUD_GOLD, 1);
     if (goal) {
         const size_t letters = width < 91 ? 0 : size_t(width - 90) / 4;
         const std::string text = "GOAL: " + goal->text;
