@@ -30,8 +30,12 @@ TEST(Kinds, HaveTheBodiesThatTablesName) {
     for (const WeaponLook& weapon : WEAPON_LOOKS)
         for (const auto name : {weapon.rig, weapon.vault})
             EXPECT_TRUE(names.contains(name)) << name;
-    for (const MachineNames& machine : MACHINE_NAMES)
+    for (const MachineNames& machine : MACHINE_NAMES) {
+        const bool is_chain =
+            machine.kind == MachineKind::coil || machine.kind == MachineKind::serpent;
+        if (is_chain) continue;  // its links have names of their own
         for (const auto name : machine.model) EXPECT_TRUE(names.contains(name)) << name;
+    }
     for (const TitanStats& titan : TITAN_STATS)
         EXPECT_TRUE(names.contains(titan.model)) << titan.model;
     for (const ShotLook& shot : SHOT_LOOKS) EXPECT_TRUE(names.contains(shot.rig)) << shot.rig;
