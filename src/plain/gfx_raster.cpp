@@ -158,8 +158,6 @@ uint32_t texel_pale(uint32_t texel) {
     return (texel >> 2 & 0x3F3F3F) + (3 * grey / 4) * 0x010101;
 }
 
-constexpr int STRIP_ROWS = 128;  // of the pictures of walls
-
 void quad_triangle_fill(Canvas& canvas, RasterTriangle& triangle, const QuadLook& look) {
     const auto [texture, shrink] = picture_choose(look.texture, triangle.mip);
     const Float4 size{shrink, shrink, 1, 1};

@@ -31,14 +31,15 @@ const LightGrid* face_grid(const Canvas& canvas, const Level& level, Cell cell,
     return grid == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[grid];
 }
 
-// A part of an upright face, from `low` to `high` of its height.
+// A part of an upright face, from `low` to `high` of its height. The picture of a wall stands on
+// the floor; what a higher one has above it repeats the first row.
 std::array<ViewVertex, 4> upright_corners(const FrameCamera& camera, Vec3 corner, Vec3 across,
                                           float height, float low, float high) {
     const float width = std::max(length(across), CELL_SIZE);
     const auto vertex = [&](float along, float up) {
         ViewVertex out{
             .u = along * width,
-            .v = (1 - up) * height,
+            .v = (1 - up) * height - std::max(height - float(STRIP_ROWS), 0.0f),
             .c = corner + across * along + Vec3{0, up * height, 0}
         };
         vertex_to_view(camera, out.c, out);

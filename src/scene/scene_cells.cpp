@@ -320,16 +320,19 @@ void inner_wall_push(const Mesher& mesh, const CellPlace& place, const WallPlace
     scene_wall_strips(mesh.level, mesh.layers, wall.side, inner, mesh.out);
 }
 
-// Up to a higher floor.
+// Up to a higher floor, whose lip takes room from it, or to the own ceiling.
 void riser_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const uint8_t style = mesh.level.style[world_index(mesh.level, wall.beside)];
-    const Wall riser{
+    const float floor = world_floor_at(mesh.level, wall.beside);
+    Wall riser{
         .bottom = place.floor,
-        .top = std::min(world_floor_at(mesh.level, wall.beside), place.ceiling),
+        .top = std::min(floor, place.ceiling),
         .layer = riser_layer(mesh.layers, style),
         .span = {place.floor, place.ceiling},
         .ends = wall.under_lips
     };
+    if (floor > place.ceiling)
+        for (WallEnd& end : riser.ends) end.inset = 0;
     scene_wall_face_quads(mesh.layers, wall.side, riser, mesh.out);
 }
 
