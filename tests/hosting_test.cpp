@@ -16,21 +16,6 @@ namespace {
 
 constexpr PlayerInput IDLE{.sequence = 1, .weapon = 1, .present = true};
 
-// As a relay carries datagrams: not too many.
-class PacedLink : public Link {
-public:
-    explicit PacedLink(std::unique_ptr<Link> wrapped) : inner(std::move(wrapped)) {}
-
-    PeerAddr recv(std::vector<uint8_t>& buffer) override { return inner->recv(buffer); }
-    void send(const PeerAddr& to, const std::vector<uint8_t>& bytes) override {
-        inner->send(to, bytes);
-    }
-    bool paced() const override { return true; }
-
-private:
-    std::unique_ptr<Link> inner;
-};
-
 // A host on a real socket, with the clock in our hand.
 struct Hosting {
     Net net{.build = "29-same"};
@@ -67,6 +52,7 @@ struct Hosting {
         std::optional<Snapshot> newest;
         for (; count > 0; --count) {
             now = instant_after(now, seconds);
+            game.clock = float(int(seconds_between(net.started, now) / double(TICK))) * TICK;
             for (NetClient& guest : guests) client_send_inputs(guest, {IDLE}, now);
             net_tick(net, game, now, float(seconds));
             net_send_step(net, game, IDLE, now);
@@ -163,7 +149,7 @@ TEST(Hosting, InputsArePlayedOnceAndInOrder) {
 
     const std::pair<size_t, size_t> cases[] = {
         {9, 7},
-        {5, 2},
+        {5, 1},
         {2, 1},
         {0, 1}
     };  // waiting, played
@@ -175,6 +161,13 @@ TEST(Hosting, InputsArePlayedOnceAndInOrder) {
         EXPECT_EQ(taken.back().input.sequence, waiting ? played : 1);
         EXPECT_EQ(taken.back().seat, 1);
     }
+
+    peer.inputs.resize(6);
+    for (int tick = 0; tick < 120; ++tick) {
+        peer.inputs.push_back({});
+        host_take_tick_inputs(play.host().peers);
+    }
+    EXPECT_LT(peer.inputs.size(), 3u) << "what is always left over makes the marine late";
 }
 
 TEST(Hosting, OfACrowdOfMachinesTheNearLivingOnesAreSent) {
@@ -195,11 +188,10 @@ TEST(Hosting, OfACrowdOfMachinesTheNearLivingOnesAreSent) {
     EXPECT_EQ(sent.back().id, 84);
 }
 
-// Each snapshot has room for a piece of the map. Who joins later gets all of it, also over a link
-// that leaves out most snapshots of a fast host.
+// Each snapshot has room for a piece of the map. Who joins later gets all of it, and a fast host
+// sends no more of them than it plays ticks.
 TEST(Hosting, GuestsLearnWhatIsExplored) {
     Hosting play;
-    play.host().links[0] = std::make_unique<PacedLink>(std::move(play.host().links[0]));
     fog_step(play.game);
     std::vector<uint8_t>& explored = play.game.fog.explored;
     for (const std::string_view name : {"ann", "late"}) {

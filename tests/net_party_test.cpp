@@ -10,6 +10,7 @@
 #include <set>
 
 #include "bot/bot_move.h"
+#include "evenness.h"
 #include "game/sectors.h"
 #include "net/net_status.h"
 #include "pilot.h"
@@ -160,7 +161,7 @@ TEST(NetParty, AGuestKnowsWhoHoldsTheGatesOfACrowdedSector) {
 
 // Their player has not seen the marine yet whom they would move.
 TEST(NetParty, KeysCountFromTheFirstPictureOn) {
-    for (const size_t delay : {0, 5}) {
+    for (const double delay : {0, 5}) {
         NetParty party = net_party_new(dock_new(), {.delay = delay});
         const Game& guest = net_party_join(party, "ANN").game;
         int ticks = 0;
@@ -205,6 +206,21 @@ TEST(NetParty, ShotsOverABadLineAreHeardOnce) {
     EXPECT_GE(told.size(), 8u);
     for (const auto& [kind, numbers] : told)
         EXPECT_EQ(heard[kind].size(), numbers.size()) << "event " << int(kind);
+}
+
+TEST(NetParty, EverybodySeesTheOthersMoveEvenly) {
+    for (const LineQuality& line : {LAN, PIPE})
+        for (const NamedFrames& host : USUAL_FRAMES)
+            for (const NamedFrames& guest : {USUAL_FRAMES[0], USUAL_FRAMES[2], USUAL_FRAMES[4]}) {
+                const PartyEvenness party = party_evenness({host.seconds, guest.seconds}, line);
+                for (const Evenness& seen :
+                     {party.host, party.machines, party.shots, party.guest}) {
+                    EXPECT_GT(seen.pictures, 30);
+                    EXPECT_LT(still_share(seen), 0.03);
+                    EXPECT_LT(wobble(seen), 0.1)
+                        << "host " << host.name << ", guest " << guest.name;
+                }
+            }
 }
 
 TEST(NetParty, ASilenceOfTheLineEndsWithOneJump) {

@@ -47,7 +47,7 @@ void seat_take(Game& game, uint8_t seat) {
 }
 
 void snapshot_take(Net& net, Game& game, Snapshot snapshot, float seconds) {
-    predict_apply_snapshot(game, snapshot, seconds);
+    predict_apply_snapshot(game, snapshot);
     fog_apply_chunk(game, snapshot.fog_chunk);
     cycle_banner_step(game);
     boss_bar_step(game, seconds);

@@ -27,8 +27,9 @@ struct Peer {
     PlayerInput last_input{.weapon = 1, .present = true};
     uint32_t last_queued = 0;  // sequence
     int missed = 0;            // ticks in a row for which no input was there
+    size_t least_waiting = 0;  // inputs, in the ticks that were watched so far
+    int watched = 0;
     Instant heard_at{};
-    std::optional<Instant> snapshot_at{};
 };
 
 struct VoicePiece {

@@ -12,6 +12,7 @@
 #include "game/snapshot_fields.h"
 #include "game/vaults.h"
 #include "game/wardens.h"
+#include "net/courses.h"
 #include "net/predict_effects.h"
 #include "net/predict_log.h"
 #include "net/predict_works.h"
@@ -101,6 +102,18 @@ void marine_take(Player& marine, const SnapMarine& told) {
     marine_fields(told, marine, into_game);
     marine.state_time = wait;
     hands_take(marine, told);
+}
+
+Player marine_new(const SnapMarine& told) {
+    return {.id = told.id, .pos = told.pos, .course = {.told = told.pos}};
+}
+
+void mate_follow(const Game& game, Player& marine, const SnapMarine& told) {
+    Vec3 pos = marine.pos;
+    const NewsClock& news = game.predict.news;
+    course_hear(marine.course, told.pos, news, marines_ahead(news), pos);
+    marine_take(marine, told);
+    marine.pos = pos;
 }
 
 // But for where the own one looks: there the host is always late.
@@ -343,8 +356,8 @@ void marines_apply(Game& game, const Snapshot& snap, bool is_foreseen) {
     const std::vector<Player> before = std::exchange(game.players, {});
     for (const SnapMarine& told : snap.marines) {
         const auto old = std::ranges::find(before, told.id, &Player::id);
-        game.players.push_back(old == before.end() ? Player{.id = told.id} : *old);
-        if (told.id != game.local_id) marine_take(game.players.back(), told);
+        game.players.push_back(old == before.end() ? marine_new(told) : *old);
+        if (told.id != game.local_id) mate_follow(game, game.players.back(), told);
     }
     const auto own = std::ranges::find(snap.marines, game.local_id, &SnapMarine::id);
     const bool is_here = own != snap.marines.end();

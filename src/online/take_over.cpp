@@ -65,7 +65,7 @@ void world_take(Game& game, const Snapshot& snapshot) {
     std::vector<Ragdoll> ragdolls = std::move(game.ragdolls);
     std::vector<Particle> particles = std::move(game.particles);
     game.predict = {};
-    predict_apply_snapshot(game, snapshot, TICK);
+    predict_apply_snapshot(game, snapshot);
     game.predict = {};
     game.is_predicted = false;
     game.crew.entry_wait = marines_arrive;
