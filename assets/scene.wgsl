@@ -170,6 +170,10 @@ struct Kept {
 @group(1) @binding(6) var kept_a: texture_2d<u32>;
 @group(1) @binding(7) var kept_b: texture_2d<u32>;
 
+// Set where a processor draws a sector without a sky: it works through both sides of every branch,
+// so what only skies have is left out for good.
+override INDOORS = false;
+
 // --- Shared maths ---
 
 // The built-in one refuses edges that fall.
@@ -262,7 +266,7 @@ fn linear(c: vec3f) -> vec3f {
 }
 
 fn film(x: vec3f) -> vec3f {
-    return saturate(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14));
+    return saturate(x * (2.51 * x + 0.08) / (x * (2.43 * x + 0.59) + 0.14));
 }
 
 // The end of every lit colour. A curve a channel burns bright colours to white, one scale for all
@@ -300,7 +304,7 @@ var<private> lamp_side: vec2f;
 
 // Skies with an air of their own.
 fn sky_is(kind: f32) -> bool {
-    return abs(fr.sky.w - kind) < 0.5;
+    return !INDOORS && abs(fr.sky.w - kind) < 0.5;
 }
 const DUSK = 0.0;
 const VISTA = 1.0;      // the titans' country
@@ -318,7 +322,12 @@ fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.27, 0.38, 0.76) * (0.92 - 0.66 * dot(n, fr.sun_dir));
     }
-    return 0.5 * far_haze() * (1.0 + 0.6 * n.y);
+    return 2.0 * far_haze() * (1.0 + 0.6 * n.y);
+}
+
+// Of a sandstorm round the eye, 0 to 1.
+fn dust_here() -> f32 {
+    return select(fr.quality.z, 0.0, INDOORS);
 }
 
 fn dust_colour() -> vec3f {
@@ -490,7 +499,11 @@ fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
     let b = probe(at, slice.x, seed) * n.x * n.x + probe(at, slice.y, seed) * n.y * n.y +
         probe(at, slice.z, seed) * n.z * n.z;
     let least = vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
-    return b * vec3f(0.80, 0.95, 1.25) + least + fr.outdoor * sky_light(n);
+    let light = b * vec3f(0.80, 0.95, 1.25) + least;
+    if (INDOORS) {
+        return light;
+    }
+    return light + fr.outdoor * sky_light(n);
 }
 
 // First word of the list of lamps that reach the cell of a point.
@@ -564,7 +577,7 @@ fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
             }
         }
     }
-    if (fr.sun_on > 0.0) {
+    if (!INDOORS && fr.sun_on > 0.0) {
         let ndl = saturate(dot(s.n, fr.sun_dir));
         if (ndl > 0.0 && dot(flat_n, fr.sun_dir) > 0.0) {
             let shine = saturate(dot(s.n, normalize(fr.sun_dir + view)));
@@ -593,12 +606,13 @@ fn stepped(light: vec3f, raster: f32) -> vec3f {
 // Light that the air scatters from a few lamps toward the eye, solved exactly along the ray: halos
 // that walls cut off, without a pass of their own.
 fn airlight(dir: vec3f, dist: f32) -> vec3f {
-    if (fr.haze.w <= 0.0) {
+    if (fr.haze.w <= 0.0 || fr.atlas.w <= 0.0) {
         return vec3f(0.0);
     }
     var sum = vec3f(0.0);
     let far = min(dist, 1500.0);
-    for (var i = 0u; i < u32(fr.atlas.w); i++) {
+    var i = 0u;
+    loop {  // asks at its end, like those of few_lights
         let light = fr.air[i / 4u][i % 4u];
         let q = fr.eye - lights[light].pos;
         let b = dot(dir, q);
@@ -606,6 +620,10 @@ fn airlight(dir: vec3f, dist: f32) -> vec3f {
         let fade = saturate(1.0 - length(q) / (1.3 * lights[light].radius));
         // The angle under which the ray is seen from the lamp.
         sum += lights[light].col * fade * atan2(far * h, h * h + b * (far + b)) / h;
+        i++;
+        continuing {
+            break if i >= u32(fr.atlas.w);
+        }
     }
     return sum * 0.085 * fr.haze.w;
 }
@@ -624,7 +642,7 @@ fn lost_in_storm(xz: vec2f, dist: f32) -> f32 {
 fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     let ray = p - fr.eye;
     let dist = length(ray);
-    let dust = fr.quality.z;
+    let dust = dust_here();
     var far = mix(1150.0, 2800.0, fr.outdoor);
     if (sky_is(VISTA) || sky_is(SHATTERED)) {
         far = 4500.0;
@@ -1723,7 +1741,7 @@ fn place_of(q: vec2i, depth: f32) -> vec3f {
 
 // How much the storm hides of what stands that far away in the direction of a picture pixel.
 fn dusted(q: vec2i, depth: f32, dist: f32) -> f32 {
-    let dust = fr.quality.z;
+    let dust = dust_here();
     if (depth > 0.5 || (dust <= 0.0 && !sky_is(GRAVEYARD))) {
         return 0.0;
     }
@@ -1787,20 +1805,25 @@ fn strongest(q: vec2i, depth: f32) -> Near {
     return near;
 }
 
-// Whether a picture pixel lies farther away than that, without a division for each.
-fn is_beyond(q: vec2i, near: vec2f) -> bool {
-    let d = depth_at(q);
+// The depths to the left, to the right, above and below.
+fn depths_around(q: vec2i) -> vec4f {
+    return vec4f(depth_at(q - vec2i(1, 0)), depth_at(q + vec2i(1, 0)),
+                 depth_at(q - vec2i(0, 1)), depth_at(q + vec2i(0, 1)));
+}
+
+// Whether a depth lies farther away than that, without a division for each.
+fn is_beyond(d: f32, near: vec2f) -> bool {
     return d < near.x || (d > 0.5 && d - 0.5 < near.y);
 }
 
 // The outline: pixels beside something much farther away. On the side of the lamp it is lit.
-fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
+fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
     let me = away(depth);
     let far = vec2f(0.3, 0.075) / (me + 0.10 * me + 3.0);  // as depths of world and weapon
-    let l = f32(is_beyond(q - vec2i(1, 0), far));
-    let r = f32(is_beyond(q + vec2i(1, 0), far));
-    let u = f32(is_beyond(q - vec2i(0, 1), far));
-    let d = f32(is_beyond(q + vec2i(0, 1), far));
+    let l = f32(is_beyond(around.x, far));
+    let r = f32(is_beyond(around.y, far));
+    let u = f32(is_beyond(around.z, far));
+    let d = f32(is_beyond(around.w, far));
     if (l + r + u + d == 0.0) {
         return c;
     }
@@ -1839,9 +1862,9 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32) -> vec3f {
     return mix(c, o, close);
 }
 
-// The distance of a figure that stands right before what a picture pixel shows, 0 for none.
-fn figure_before(q: vec2i, depth: f32) -> f32 {
-    let near = depth_at(q);
+// The distance of a figure at q, whose depth is `near`, that stands right before something; 0 for
+// none.
+fn figure_before(q: vec2i, near: f32, depth: f32) -> f32 {
     if (near > 0.5 || near * (1.0 - 10.0 * depth) <= 1.1 * depth) {
         return 0.0;
     }
@@ -1851,12 +1874,14 @@ fn figure_before(q: vec2i, depth: f32) -> f32 {
 
 // Far away, where the outline has faded, a dark line round marines and machines parts them from a
 // wall of their own colour. It lies on the wall, so that thin limbs keep their light.
-fn contoured(c: vec3f, q: vec2i, depth: f32) -> vec3f {
+fn contoured(c: vec3f, q: vec2i, depth: f32, around: vec4f) -> vec3f {
     if (depth > 0.5) {
         return c;
     }
-    let across = max(figure_before(q - vec2i(1, 0), depth), figure_before(q + vec2i(1, 0), depth));
-    let upright = max(figure_before(q - vec2i(0, 1), depth), figure_before(q + vec2i(0, 1), depth));
+    let across = max(figure_before(q - vec2i(1, 0), around.x, depth),
+                     figure_before(q + vec2i(1, 0), around.y, depth));
+    let upright = max(figure_before(q - vec2i(0, 1), around.z, depth),
+                      figure_before(q + vec2i(0, 1), around.w, depth));
     let figure = max(across, upright);
     if (figure <= 380.0) {
         return c;
@@ -1924,7 +1949,8 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let raster = bayer(vec2f(q));
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
-        c = contoured(rimmed(c, raw.a, q, depth), q, depth);
+        let around = depths_around(q);
+        c = contoured(rimmed(c, raw.a, q, depth, around), q, depth, around);
     }
     c = adjust(c);
     if (fr.grade.w >= 0.0) {

@@ -370,9 +370,6 @@ fn storm_wall(c: vec3f, r: SkyRay, el: f32) -> vec3f {
 
 fn dust_sky(r: SkyRay) -> vec3f {
     let dust = dust_colour();
-    if (r.el < 0.0) {
-        return mix(storm_wall(haze_below(r), r, 0.0), dust, 0.94 * fr.quality.z);
-    }
     var c = gradient(r, vec3f(0.36, 0.22, 0.10), vec3f(0.17, 0.10, 0.055),
                      vec3f(0.055, 0.038, 0.030));
     c = streaks(sun(c, r, 0.42, 0.35, 0.0), r, 0.5);
@@ -382,9 +379,10 @@ fn dust_sky(r: SkyRay) -> vec3f {
     c = hulks(dusty_ridges(c, r), r);
     let scud = scud_at(r);
     c = mix(c, dust * select(0.85, 1.25, scud.lit), scud.cover);
-    c = storm_wall(c, r, r.el);
+    let is_below = r.el < 0.0;
+    c = storm_wall(select(c, haze_below(r), is_below), r, max(r.el, 0.0));
     let blown = puffw(vec2f(12.0 * r.az - 1.5 * fr.time, 20.0 * r.el), 256.0);
-    return mix(c, dust * (0.8 + 0.2 * blown), 0.94 * fr.quality.z);
+    return mix(c, dust * select(0.8 + 0.2 * blown, 1.0, is_below), 0.94 * fr.quality.z);
 }
 
 // --- Discs in the sky ---
@@ -620,9 +618,6 @@ fn vista_rings(c0: vec3f, r: SkyRay) -> vec3f {
 }
 
 fn vista_sky(r: SkyRay) -> vec3f {
-    if (r.el < 0.0) {
-        return vista_rings(sea_top(r), r);
-    }
     let violet = vec3f(0.90, 0.86, 1.30);
     var c = violet * gradient(r, vec3f(0.30, 0.105, 0.052), vec3f(0.070, 0.031, 0.038),
                               vec3f(0.016, 0.012, 0.024)) + stars(r, 0.993, 0.55);
@@ -630,7 +625,9 @@ fn vista_sky(r: SkyRay) -> vec3f {
     let heap = heap_cloud(r, 0.57, 0.61);
     c = mix(c, violet * heap_colour(r, heap.tone, 0.7, 0.13), heap.cover);
     c = giant_planet(c, r) + shafts(r, heap.cover);
-    return struck(vista_rings(c, r), c, lightning(r), heap.cover);
+    let is_below = r.el < 0.0;
+    let near = vista_rings(select(c, sea_top(r), is_below), r);  // once, for both
+    return select(struck(near, c, lightning(r), heap.cover), near, is_below);
 }
 
 // --- The shattered planet ---

@@ -87,4 +87,12 @@ TEST(Downed, TheSectorStartsAnewWhenEverybodyIsDown) {
     ticks(game, 0.1f, {.restart = true});
     EXPECT_EQ(game.sector_entry, entry + 1);
     EXPECT_EQ(game.end_state, EndState::running);
+
+    player_take_damage(game, 0, 500);
+    player_take_damage(game, 1, 500);
+    ticks(game, 0.2f);
+    ticks(game, 0.1f, {.restart = true});  // as soon as the screen asks for it
+    EXPECT_EQ(game.sector_entry, entry + 1);
+    ticks(game, 1);
+    EXPECT_EQ(game.sector_entry, entry + 2);
 }

@@ -126,6 +126,24 @@ TEST(Hosting, WhoeverComesBackHasTheirMarineAgain) {
     }
 }
 
+// The host cannot know yet that the old program is gone.
+TEST(Hosting, WhoStartsACrashedGameAgainIsTheSameMarine) {
+    for (const double seconds : {1, 4, 8}) {
+        Hosting play;
+        for (const char* name : {"bob", "eve", "ann"}) play.join(name);
+        play.marine(3)->health = 40;
+        play.guests.pop_back();
+        play.frames(int(60 * seconds));
+        play.join("ann");
+        play.frames(360);
+        const NetClient& back = play.guests.back();
+        EXPECT_TRUE(back.welcomed && !back.notice) << seconds;
+        EXPECT_EQ(back.seat, 3);
+        EXPECT_EQ(play.marine(3)->health, 40);
+        EXPECT_EQ(play.game.players.size(), 4u);
+    }
+}
+
 TEST(Hosting, InputsArePlayedOnceAndInOrder) {
     Hosting play;
     NetClient& guest = play.join("ann");

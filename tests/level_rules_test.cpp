@@ -41,6 +41,7 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
         level.props[0] = {.pos = Vec2(864, 1504), .radius = 110, .height = 60};
     };
     const auto dig_pit = [](Level& level) { level.floor[24 * 62 + 10] = -40; };
+    const auto fill_vat = [](Level& level) { level.floor[64 * 104 + 46] += 100; };
     const auto move_valve = [](Level& level) { level.props[level.pools[0].valve].pos.x = 100; };
     const auto move_route = [](Level& level) { level.titans[1].route[0] = Vec2(64, 64); };
     const Case cases[] = {
@@ -50,6 +51,8 @@ TEST(LevelRules, ASpoiltSectorIsRefusedWithTheReason) {
         {0, "door at 34,22: no wall",     [](Level& l) { l.doors[0].cells.pop_back(); }    },
         {0, "2 bosses, not 1",            [](Level& l) { l.things.push_back(l.things[0]); }},
         {1, "the valve of pool 1",        move_valve                                       },
+        {4, "the liquid at 46,64 stands", fill_vat                                         },
+        {5, "looks like a floor",         [](Level& l) { l.style[43 * 122 + 62] = 2; }     },
         {5, "is never reached",           [](Level& l) { l.bridge_switches.clear(); }      },
         {5, "moves no floor",             [](Level& l) { l.cell_sets.clear(); }            },
         {5, "no eye wakes hall",          [](Level& l) { l.eyes.clear(); }                 },

@@ -14,10 +14,30 @@ namespace {
 
 // A program at its title, driven by keys.
 struct TestTitle {
-    App app = app_new({.player_name = "ANNA", .name_given = true}, {});
-    Instant now = app.last_frame;
+    App app{};
+    Instant now{};
 
-    TestTitle() { step({.active = true}); }
+    explicit TestTitle(NetRole role = {})
+        : app(app_new({.role = std::move(role), .player_name = "ANNA", .name_given = true}, {})),
+          now(app.last_frame) {
+        step({.active = true});
+    }
+    // The software picture has 640 x 400 pixels, each of them twice as large in this window.
+    FrameOutput click(Vec2 mouse, double until_next = 0) {
+        FrameInput input{.width = 1280, .height = 800, .mouse = mouse, .active = true};
+        input.actions[size_t(Key::mouse_left)] = true;
+        FrameOutput out = step(input);
+        input.actions = {};
+        step(input);
+        now = instant_after(now, until_next);
+        return out;
+    }
+    // A letter of the chosen item, which is 32 pixels wide there.
+    Vec2 letter(char sign) const {
+        const std::string label = chosen();
+        const float from_middle = float(label.rfind(sign)) + 0.5f - float(label.size()) / 2;
+        return {640 + 32 * from_middle, 340 + 52 * float(app.menu.selection)};
+    }
     FrameOutput press(Key key, const std::string& typed = "") {
         FrameInput input{.typed = typed, .active = true};
         input.actions[size_t(key)] = true;
@@ -97,6 +117,17 @@ TEST(Menu, ARunBeginsAndIsLeftOnlyWhenConfirmed) {
     EXPECT_TRUE(title.enter("YES").quit);
 }
 
+TEST(Menu, WithoutALobbyNobodyIsLookedFor) {
+    TestTitle title({.mode = NetMode::online});
+    title.enter("PLAY ONLINE");
+    EXPECT_TRUE(title.app.menu.open);
+    ASSERT_FALSE(title.app.view.menu_view->help.empty());
+    EXPECT_NE(title.app.view.menu_view->help[0].find("NO LOBBY"), std::string::npos);
+    title.enter("NEW GAME");
+    EXPECT_FALSE(title.app.menu.open);
+    EXPECT_FALSE(title.app.net.session);
+}
+
 TEST(Menu, ANameIsTyped) {
     TestTitle title;
     title.enter("NAME");
@@ -174,7 +205,7 @@ TEST(Menu, AClickShorterThanTwoPicturesMovesASliderOfTheLookPanel) {
     LookPanel& look = title.app.look;
     const size_t row = LOOK_FIRST_SETTING + LOOK_GLOOM_POWER;
     // The page has half of the window's pixels; its list begins at 20, the slider at 152.
-    const Vec2 start{2 * 153, 2 * (25 + float(look_row_top(row)))};
+    const Vec2 start{2 * 153, 2 * float(25 + look_row_top(row))};
     FrameInput click{.width = 1280, .height = 800, .mouse = start, .active = true};
     click.actions[size_t(Key::mouse_left)] = true;
     title.step(click);
@@ -185,15 +216,58 @@ TEST(Menu, AClickShorterThanTwoPicturesMovesASliderOfTheLookPanel) {
 }
 
 TEST(Menu, EveryItemOfTheLongestPageIsInTheWindow) {
-    const size_t items = menu_build_items({.page = MenuPage::sectors, .progress = 10}).size();
-    for (const Vec2 window : {Vec2(1280, 800), Vec2(800, 600), Vec2(1920, 1080)}) {
+    const MenuView menu = menu_view({.page = MenuPage::sectors, .progress = 10}, false);
+    const PageSize low{320, 200};
+    for (const PageSize page : {page_size(1280, 800), page_size(800, 600), page_size(1920, 1080),
+                                page_size(700, 1200), low}) {
         std::set<size_t> rows;
-        for (float y = 0; y < window.z; ++y) {
-            if (const auto row = menu_pointer(window, {window.x / 2, y}, items).row)
-                rows.insert(*row);
+        for (uint32_t y = 0; y < page.height; ++y) {
+            const Vec2 point{float(page.width) / 2, float(y)};
+            if (const auto row = menu_pointer(page, point, menu).row) rows.insert(*row);
         }
-        EXPECT_EQ(rows.size(), items) << window.x;
+        EXPECT_EQ(rows.size(), menu.items.size()) << page.width;
     }
+}
+
+TEST(Menu, TheMouseChoosesWhatItPointsAtInEveryWindowOfTheSoftwarePicture) {
+    const std::pair<Vec2, Vec2> cases[] = {
+        {{1280, 800},  {640, 362} }, // window, and where CONTINUE lies in it
+        {{2560, 1080}, {1280, 502}},
+        {{800, 1200},  {400, 581} },
+        {{480, 300},   {240, 136} },
+    };
+    for (const auto& [window, mouse] : cases) {
+        TestTitle title;
+        FrameInput input{.width = window.x, .height = window.z, .mouse = Vec2{}, .active = true};
+        title.step(input);
+        input.mouse = mouse;
+        title.step(input);
+        EXPECT_EQ(title.chosen(), "CONTINUE") << window.x;
+    }
+}
+
+TEST(Menu, ADoubleClickDoesNotChooseOnThePageThatItOpens) {
+    TestTitle title;
+    title.enter("NEW GAME");
+    title.press(Key::escape);
+    const Vec2 new_game{640, 368};
+    title.click(new_game, 0.2);
+    title.click(new_game, 0.2);  // YES lies there now
+    EXPECT_EQ(title.app.view.menu_view.value().title, "ARE YOU SURE?");
+    title.step({.active = true});  // the mouse has been elsewhere
+    title.click(new_game);
+    EXPECT_FALSE(title.app.view.menu_view);
+}
+
+TEST(Menu, AClickOnMinusOrPlusDoesWhatItSays) {
+    TestTitle title;
+    title.enter("SETTINGS");
+    title.enter("MOUSE");
+    title.click(title.letter('+'));
+    title.click(title.letter('+'));
+    EXPECT_EQ(title.chosen(), "MOUSE SENSITIVITY   -  120%  +");
+    title.click(title.letter('-'));
+    EXPECT_EQ(title.chosen(), "MOUSE SENSITIVITY   -  110%  +");
 }
 
 TEST(Menu, SettingsAreChangedAndSaved) {
@@ -207,10 +281,7 @@ TEST(Menu, SettingsAreChangedAndSaved) {
     EXPECT_EQ(title.chosen(), "EFFECTS   -  90%  +");
     EXPECT_EQ(look_load_file(folder.path / "style.txt").light[LOOK_EFFECTS], 90);
 
-    // A click on the right half of the item above.
-    FrameInput click{.width = 1280, .height = 800, .mouse = Vec2(700, 330), .active = true};
-    click.actions[size_t(Key::mouse_left)] = true;
-    title.step(click);
+    title.click({900, 340});  // the + of the item above
     EXPECT_EQ(title.chosen(), "MUSIC   -  110%  +");
     title.press(Key::escape);
     EXPECT_EQ(title.chosen(), "SOUND");

@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "game/game_events.h"
 #include "game/game_messages.h"
 #include "small_game.h"
@@ -80,4 +84,32 @@ TEST(Messages, ANextOneWaitsUntilTheFirstHasBeenRead) {
     EXPECT_EQ(game.hud.text, "AT ONCE");
     for (int tick = 0; tick < 40; ++tick) game_step(game, {}, {});
     EXPECT_EQ(game.hud.text, "AFTER IT");
+}
+
+TEST(Messages, WhatSmallNewsHidesComesBackUnlessGreatNewsFollows) {
+    struct Case {
+        std::vector<std::pair<const char*, float>> posted;
+        std::vector<std::string> read;
+    };
+    const Case cases[] = {
+        {{{"FUSE 3/3", 3}, {"CELLS +26", 1}},                  {"CELLS +26", "FUSE 3/3"}  },
+        {{{"FUSE 3/3", 3}, {"CELLS +26", 1}, {"NAILS +9", 1}}, {"NAILS +9", "FUSE 3/3"}   },
+        {{{"FUSE 3/3", 3}, {"CELLS +26", 1}, {"BOSS", 3}},     {"BOSS"}                   },
+        {{{"FIND 3 FUSES", 6}, {"NAILGUN", 3}},                {"NAILGUN", "FIND 3 FUSES"}},
+        {{{"FIND 3 FUSES", 6}, {"NAILGUN", 3}, {"NAILS", 1}},  {"NAILGUN", "FIND 3 FUSES"}},
+        {{{"FIND 3 FUSES", 6}, {"NAILGUN", 3}, {"BOSS", 3}},   {"BOSS", "FIND 3 FUSES"}   },
+    };
+    for (const auto& [posted, expected] : cases) {
+        Game game = game_from_map("M");
+        game.level.brief = "FIND 3 FUSES";
+        for (const auto& [text, seconds] : posted)
+            game_post_hud_message(game, EVERYBODY, text, seconds);
+        std::vector<std::string> read;
+        for (int tick = 0; tick < 900; ++tick) {
+            const std::string& text = game.hud.text;
+            if (!text.empty() && (read.empty() || read.back() != text)) read.push_back(text);
+            messages_step(game);
+        }
+        EXPECT_EQ(read, expected);
+    }
 }

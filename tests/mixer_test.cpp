@@ -91,6 +91,12 @@ TEST(Mixer, LimitsWhatSoundsAtOnce) {
     EXPECT_EQ(voices_of(sounds_from(Sound::rocket_fire, 10)), 8u);
     EXPECT_EQ(voices_of(sounds_from(Sound::rocket_fire, 10, others)), 6u);
     EXPECT_EQ(voices_of(std::vector(10, HeardSound{.sound = Sound::rocket_fire})), 1u);
+    EXPECT_EQ(voices_of({
+                  {.sound = Sound::rocket_fire },
+                  { .placed = true, .sound = Sound::rocket_fire}
+    }),
+              2u)
+        << "a mate's shot does not silence one's own";
     EXPECT_EQ(voices_of(jumps(0.03f)), 1u);
     EXPECT_EQ(voices_of(jumps(0.04f)), 2u);
     EXPECT_EQ(voices_of(sounds_from(Sound::jump, 1, {.gain = 0.0009f})), 0u);

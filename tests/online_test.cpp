@@ -1,16 +1,13 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+#include <algorithm>
 
 #include "base/json.h"
-#include "game/sectors.h"
 #include "lobby_server/lobby_server.h"
+#include "net/net_status.h"
 #include "online/choose.h"
 #include "online_party.h"
-#include "report/bench.h"
-#include "report/watch.h"
-#include "temporary_folder.h"
 
 TEST(Online, AGameGoesOnWithoutItsHost) {
     EXPECT_EQ(online_lost_host_check(3, 0.5), "");
@@ -44,7 +41,7 @@ TEST(Online, BadAnswersOfTheLobbyLeaveTheGamePlayable) {
         LobbyServer lobby({});
         for (const auto& [status, text] : answers) lobby.answer_next(status, text);
         OnlineParty party;
-        party.push_back(std::make_unique<OnlineMarine>(lobby, "ANNA"));
+        party.push_back(std::make_unique<OnlineMarine>(lobby.port(), "ANNA"));
         const Game& game = party[0]->game;
         Session& session = *party[0]->net.session;
         std::string said;
@@ -86,20 +83,41 @@ TEST(Online, LateAnswersOfTheLobbyChangeNothing) {
     EXPECT_EQ(party[0]->game.players.size(), 2u);
 }
 
-TEST(Online, TheGameOutlivesACutRelayAndAForgetfulLobby) {
-    LobbyServer lobby({});
-    const OnlineParty party = online_party_new(lobby, 2);
+TEST(Online, TheGameOutlivesALobbyThatStartsAnew) {
+    std::optional<LobbyServer> lobby(std::in_place, LobbyOptions{});
+    const uint16_t port = lobby->port();
+    const OnlineParty party = online_party_new(*lobby, 2);
     ASSERT_EQ(party.size(), 2u);
     const auto heard = [&] { return net_client(party[1]->net)->snapshot_number; };
     const uint32_t before = heard();
-    lobby.cut_pipes();
-    lobby.forget_games();
+    lobby.reset();
+    lobby.emplace(LobbyOptions{.port = port});
     EXPECT_TRUE(
-        online_play_until(party, 10, [&] { return heard() > before + 30 && lobby.games() == 1; }));
+        online_play_until(party, 10, [&] { return heard() > before + 30 && lobby->games() == 1; }));
     EXPECT_EQ(party[1]->state(), SessionState::client);
 }
 
-// id, version, players, age, the game that it goes on with, seat
+// One of them would go on with the game if its host were lost, the other would wait for that.
+TEST(Online, FriendsWhoseLinesFailComeBack) {
+    const LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 4);
+    ASSERT_EQ(party.size(), 4u);
+    const auto marine = [&](uint8_t seat) -> OnlineMarine& {
+        return **std::ranges::find(party, seat, [](const auto& own) { return own->game.local_id; });
+    };
+    OnlineMarine& heir = marine(1);
+    OnlineMarine& other = marine(2);
+    heir.line.fail();
+    other.line.fail();
+    online_play_until(party, 9, [] { return false; });
+    EXPECT_TRUE(net_host(heir.net)) << "plays on alone meanwhile";
+    EXPECT_NE(net_notice_text(other.net, instant_now()), "");
+    heir.line.mend(true);
+    other.line.mend(false);
+    EXPECT_TRUE(online_play_until(party, 20, [&] { return online_is_one_game(party); }));
+    EXPECT_EQ(party[0]->state(), SessionState::hosting);
+}
+
 TEST(Online, TheRightGameIsChosen) {
     const auto entry = [](std::string id, uint32_t players, uint64_t age, std::string after = "",
                           uint8_t seat = 255, std::string version = "v") {
@@ -119,12 +137,17 @@ TEST(Online, TheRightGameIsChosen) {
     EXPECT_EQ(best_game_to_join(list, chooser)->id, "c") << "the fullest, then the newest";
     EXPECT_EQ(count_other_versions(list, "v"), 1u);
     EXPECT_EQ(older_game_to_move_to(list, "c", chooser)->id, "b");
+    const std::vector lonely{entry("own", 1, 90), entry("new", 1, 5), entry("waits", 1, 50)};
+    EXPECT_FALSE(older_game_to_move_to(lonely, "own", chooser));
+    EXPECT_EQ(company_to_move_to(lonely, "own", chooser)->id, "waits") << "it does not come here";
 
     const std::vector heirs{entry("a", 1, 90), entry("x", 1, 40, "a", 2), entry("y", 1, 40, "a", 1),
                             entry("z", 1, 90, "a", 1)};
     EXPECT_EQ(lobby_find_successor(heirs, "a", 2, chooser)->id, "z");
     EXPECT_FALSE(lobby_find_successor(heirs, "a", 0, chooser));
     EXPECT_NE(best_game_to_join(heirs, chooser)->id, "a") << "it goes on elsewhere";
+    EXPECT_EQ(lobby_find_friends(heirs, "a", 0, chooser)->id, "a") << "it still goes on";
+    EXPECT_EQ(lobby_find_friends(heirs, "a", 1, chooser)->id, "z");
 }
 
 TEST(Online, TicketsMustNotLeadElsewhere) {
@@ -139,90 +162,4 @@ TEST(Online, TicketsMustNotLeadElsewhere) {
     EXPECT_FALSE(ticket(".evil/p", "t"));
     EXPECT_FALSE(ticket("/p", "t&side=host"));
     EXPECT_FALSE(ticket("/p\r\nX: y", "t"));
-}
-
-TEST(Json, IsReadOrRefusedWithItsPlace) {
-    const auto json =
-        json_read(R"( {"a": [1, -2.5e3, "x\u00e9\n"], "b": {"c": 18446744073709551615}} )");
-    ASSERT_TRUE(json);
-    EXPECT_EQ(std::get<std::string>((*json_list(*json_member(*json, "a")))[2].value), "x\u00e9\n");
-    EXPECT_EQ(json_whole(*json_member(*json, "b"), "c"), UINT64_MAX);
-    for (const std::string_view wrong :
-         {"", "{", "[1,]", "[1 2]", "{\"a\"}", "\"a", "tru", "1 2", "[\"\\x\"]", "nan"})
-        EXPECT_FALSE(json_read(wrong)) << wrong;
-    EXPECT_EQ(json_read("[1,\n  ?]").error(), "line 2, column 3: a value is missing");
-    EXPECT_FALSE(json_read(std::string(100000, '[')));
-}
-
-// Certificates are checked: nobody reports to a server that only claims the name.
-TEST(Reports, BenchFiguresOfAPhase) {
-    BenchAccumulator phase{.sector = 3, .start = {.timed_frames = 1}};
-    for (const double ms : {10, 20, 30, 40})
-        bench_add_frame(phase, {.frame = ms, .game = 1}, StageTimes{.timed_frames = 4});
-    PulsePayload report = bench_build_report(phase);
-    for (const auto& [key, value] : std::initializer_list<std::pair<std::string, std::string>>{
-             {"phase",       "\"s3_full\""},
-             {"ms",          "25.0"       },
-             {"fps",         "40.0"       },
-             {"p50",         "30.0"       },
-             {"p90",         "40.0"       },
-             {"low1_fps",    "25.0"       },
-             {"game_ms",     "1.0"        },
-             {"gpu_samples", "3"          }
-    })
-        EXPECT_EQ(report[key], value) << key;
-    bench_add_frame(phase, {}, StageTimes{.timed_frames = 3});
-    EXPECT_EQ(bench_build_report(phase)["gpu_samples"], "3") << "of the renderer made anew";
-    report = bench_build_report({});
-    EXPECT_EQ(report["ms"], "null");
-    EXPECT_EQ(report["low1_fps"], "100000.0");
-}
-
-TEST(Reports, AMinuteOfPlayGivesOneSample) {
-    PerfSample sample;
-    int reports = 0;
-    for (int frame = 0; frame < 700; ++frame)  // two minutes and a half
-        reports += perf_detail_sample(sample, 2, false, {.frame = 2000}, {}).has_value();
-    EXPECT_EQ(reports, 2) << "a long frame counts as a quarter of a second";
-    sample.clock = 60;
-    perf_detail_sample(sample, 2, false, {.frame = 10}, {});
-    ASSERT_TRUE(sample.phase);
-    EXPECT_FALSE(perf_detail_sample(sample, 3, false, {.frame = 10}, {}));
-    EXPECT_FALSE(sample.phase) << "it ends with its sector";
-}
-
-TEST(Reports, GoToTheNamedServerAlone) {
-    const TemporaryFolder folder;
-    const auto file = [&](std::string_view name) { return (folder.path / name).string(); };
-    const std::string make = fmt::format(
-        "openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost "
-        "-addext subjectAltName=DNS:localhost -keyout {} -out {} 2>/dev/null",
-        file("key"), file("cert"));
-    ASSERT_EQ(std::system(make.c_str()), 0);
-    const LobbyServer server({.certificate = file("cert"), .key = file("key")});
-    const ReportSwitches switches{.host = fmt::format("localhost:{}", server.port())};
-
-    const auto report = [&] {
-        Reporter reporter;
-        pulse_start(reporter, switches, true);
-        WatchState watch;
-        Game game = game_new(0);
-        pulse_watch_game(watch, reporter, game, TICK);
-        game.players[0].alive = false;
-        pulse_watch_game(watch, reporter, game, TICK);
-        pulse_send_quit(watch, reporter);
-        pulse_stop(reporter);
-    };
-    report();
-    EXPECT_TRUE(server.reports().empty()) << "nobody vouches for the server";
-    setenv("SSL_CERT_FILE", file("cert").c_str(), 1);
-    report();
-    unsetenv("SSL_CERT_FILE");
-    ASSERT_EQ(server.reports().size(), 1u);
-    const auto batch = json_read(server.reports()[0]);
-    ASSERT_TRUE(batch);
-    std::string names;
-    for (const Json& event : *json_list(*json_member(*batch, "ev")))
-        names += *json_text(event, "n") + " ";
-    EXPECT_EQ(names, "sector_start death sector_end quit ");
 }

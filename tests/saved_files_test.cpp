@@ -32,11 +32,12 @@ TEST(SavedFiles, SurviveARestartAndAFullDisk) {
     EXPECT_EQ(saved_files_read().progress, 0u);
 
     small_file_write(NAME_FILE, "ANNA");
-    small_file_write(PROGRESS_FILE, progress_text_write(25));
+    progress_save(25);
+    progress_save(3);  // by another game that began earlier
     small_file_write(ZOOM_FILE, zoom_text_write({4, 2}));
     {
         const FullDisk full;
-        small_file_write(PROGRESS_FILE, progress_text_write(26));
+        progress_save(26);
     }
     const SavedFiles saved = saved_files_read();
     EXPECT_EQ(saved.name, "ANNA");
@@ -44,7 +45,7 @@ TEST(SavedFiles, SurviveARestartAndAFullDisk) {
     EXPECT_EQ(saved.zoom, (MapZoom{4, 2}));
 
     small_file_write(NAME_FILE, " \n");
-    small_file_write(PROGRESS_FILE, "5000 3");
+    small_file_write("progress.txt", "5000 3");
     small_file_write(ZOOM_FILE, "\xff 1");
     EXPECT_FALSE(saved_files_read().name);
     EXPECT_EQ(saved_files_read().progress, 10988u);

@@ -1,8 +1,9 @@
-#include "hud/style_panel.h"
+#include "hud/style_panel_draw.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <set>
 
 #include "platform/files.h"
 #include "temporary_folder.h"
@@ -122,4 +123,20 @@ TEST(StylePanel, KeysChangeTheRowThatIsChosen) {
     EXPECT_EQ(panel.preset_dark, OWN_PRESET);
     press({LookKey::delete_});
     EXPECT_EQ(panel.look.light[LOOK_FOV], 74);
+}
+
+TEST(StylePanel, TheChosenRowIsAlwaysSeenAndCanBePressed) {
+    for (const int height : {200, 400, 540, 1000}) {
+        LookPanel panel = look_state_new();
+        look_panel_fit(panel, height);
+        for (size_t row = 0; row < LOOK_PANEL_ROWS; ++row) {
+            std::set<size_t> pressed;
+            for (int y = 0; y < height; ++y) {
+                const LookPointer pointer = look_panel_pointer(panel, {100, float(y)});
+                if (pointer.row) pressed.insert(*pointer.row);
+            }
+            EXPECT_TRUE(pressed.contains(row)) << row << " " << height;
+            look_panel_handle_keys(panel, LookKey::down, false);
+        }
+    }
 }

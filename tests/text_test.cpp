@@ -33,4 +33,6 @@ TEST(Text, BrokenCharactersAreSeen) {
     std::string_view text = "\xd0\x96z";
     EXPECT_EQ(text_take_character(text), U'Ж');
     EXPECT_EQ(text, "z");
+    EXPECT_EQ(text_cut("Жук", 2), "Жу");
+    EXPECT_EQ(text_cut("a\xff", 9), "a\xff");
 }

@@ -1,8 +1,10 @@
 #include "platform/window.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 
 #include "base/instants.h"
@@ -65,6 +67,34 @@ TEST(Window, KeysAreHeldAndType) {
     ASSERT_TRUE(frames_until(*window, [](auto& input) { return is_held(input, Key::f2); }));
     EXPECT_TRUE(is_held(window_input(*window), Key::e));
     EXPECT_EQ(window_input(*window).typed, "E-\b7");
+}
+
+TEST(Window, PlusAndMinusAreWhereTheKeyboardSaysSo) {
+    WindowHandle window = test_window(320, 200);
+    ASSERT_TRUE(window);
+    struct Keyboard {
+        const char* language;
+        int plus;  // the key's number for the display
+        int minus;
+    };
+    const Keyboard keyboards[] = {
+        {"de", 35, 61},
+        {"se", 20, 61},
+        {"fr", 21, 20}, // - shares its key with 6
+        {"us", 21, 20},
+    };
+    for (const Keyboard& keyboard : keyboards) {
+        ASSERT_EQ(std::system(fmt::format("setxkbmap {}", keyboard.language).c_str()), 0);
+        const auto tap = [&](int key, Key meant) {
+            test_display_do(fmt::format("key --delay 0 {}", key));
+            return frames_until(*window, [&](auto& input) { return is_held(input, meant); });
+        };
+        EXPECT_TRUE(tap(keyboard.plus, Key::plus)) << keyboard.language;
+        EXPECT_FALSE(is_held(window_input(*window), Key::minus)) << keyboard.language;
+        EXPECT_EQ(window_input(*window).typed, "") << keyboard.language;
+        EXPECT_TRUE(tap(keyboard.minus, Key::minus)) << keyboard.language;
+        EXPECT_EQ(window_input(*window).typed, "-") << keyboard.language;
+    }
 }
 
 TEST(Window, MouseTurnsOnlyWhileCaptured) {

@@ -20,7 +20,7 @@ struct NetRole {
     NetMode mode = NetMode::solo;
     uint16_t port = DEFAULT_PORT;        // host
     SocketAddress address{};             // client: of the host
-    std::vector<std::string> lobbies{};  // online: base addresses, none for the built-in ones
+    std::vector<std::string> lobbies{};  // online: base addresses; without any nobody is looked for
     bool join_others = true;             // online: may move over to an older game when alone
 };
 

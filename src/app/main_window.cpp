@@ -25,7 +25,7 @@ std::optional<std::filesystem::path> look_path(const LaunchOptions& options) {
 }
 
 void files_save(const FrameOutput& out) {
-    if (out.progress) small_file_write(PROGRESS_FILE, progress_text_write(*out.progress));
+    if (out.progress) progress_save(*out.progress);
     if (out.name) small_file_write(NAME_FILE, *out.name);
     if (out.zoom) small_file_write(ZOOM_FILE, *out.zoom);
 }

@@ -109,6 +109,7 @@ Net net_new(const NetRole& role, std::string_view player_name) {
             net_client_start(net, role.address);
             break;
         case NetMode::online:
+            if (role.lobbies.empty()) break;
             net.session = online_session_new(role.lobbies, net.name, net.build, role.join_others);
             break;
     }
@@ -129,6 +130,7 @@ App app_new(const LaunchOptions& options, const SavedFiles& saved) {
     app.menu.progress = saved.progress;
     app.zoom = saved.zoom;
     app.launch_role = options.role;
+    app.menu.has_lobby = options.role.mode != NetMode::online || !options.role.lobbies.empty();
     app.speed = options.speed;
     app.demo_random = random_start();
     app.last_frame = instant_now();

@@ -14,6 +14,7 @@
 #include "game/inputs.h"
 #include "gfx/view.h"
 #include "hud/menu.h"
+#include "hud/page.h"
 #include "hud/style_panel.h"
 #include "net/net.h"
 #include "platform/window.h"
@@ -54,7 +55,10 @@ struct KeyLatch {
     KeySet spent{};   // held since before a panel, a menu or the window opened; until they are let
                       // go, they press nothing there
     std::array<float, KEY_COUNT> seconds{};  // held so far
-    float unsure = 0;  // seconds in which a new window may not know yet what is held
+    float unsure = 0;             // seconds in which a new window may not know yet what is held
+    std::optional<Vec2> mouse{};  // in the last frame
+    std::optional<Vec2> click{};  // that opened something, where a second one may still follow
+    float click_age = 0;
 };
 
 struct App {
@@ -66,11 +70,11 @@ struct App {
     bool has_card = false;              // that draws; without one there is no look panel
     Net net{};
     MenuState menu{};
-    NetRole launch_role{};               // for later runs
-    float speed = 1;                     // factor of the game's time
-    bool title = false;                  // the run began with the title: there is a menu
-    bool arena = false;                  // the proving ground
-    std::optional<BotState> demo_bot{};  // plays behind the title until somebody starts a run
+    NetRole launch_role{};                  // for later runs
+    float speed = 1;                        // factor of the game's time
+    bool title = false;                     // the run began with the title: there is a menu
+    bool arena = false;                     // the proving ground
+    std::optional<BotState> demo_bot{};     // plays behind the title until somebody starts a run
     std::optional<uint32_t> demo_sector{};  // else any
     float demo_clock = 0;
     uint32_t demo_random = 0;
@@ -98,11 +102,16 @@ inline bool is_pressed(const App& app, const FrameInput& input, Key key) {
     return is_held(input, key) && !app.keys.before[size_t(key)] && !app.keys.spent[size_t(key)];
 }
 
-// For whatever opens: what is held now presses nothing there.
+// For whatever opens: what is held now presses nothing there, nor does the rest of a double click.
 void keys_spend(App& app);
 
 // The same for a window that takes another's place. It hears of keys only when they repeat.
 void keys_spend_for_window(App& app);
+
+// The page that lies over the picture now, and the mouse on it. The processor's picture keeps its
+// size in every window.
+PageSize page_shown(const App& app, const FrameInput& input);
+std::optional<Vec2> page_mouse(const App& app, const FrameInput& input);
 
 // Begins to read what every game needs, on threads of its own. Whoever asks for it first waits.
 void content_read_ahead();

@@ -19,6 +19,7 @@
 #include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/settings.h"
+#include "net/net_status.h"
 #include "net/predict.h"
 #include "report/prof.h"
 
@@ -30,6 +31,8 @@ constexpr float LONGEST_DEMO = 150;    // seconds
 constexpr float KEY_TURN = 2.4f;       // radians a second
 constexpr float MOUSE_TURN = 0.0026f;  // radians a pixel
 constexpr int MOST_WHEEL_STEPS = 8;
+constexpr float DOUBLE_CLICK = 0.4f;      // seconds between its two clicks
+constexpr float DOUBLE_CLICK_REACH = 10;  // pixels that the mouse may move between them
 constexpr uint8_t RADAR_ZOOM_LEVELS = 5;
 constexpr uint8_t MAP_ZOOM_LEVELS = 4;
 
@@ -44,13 +47,24 @@ bool game_has_keys(const App& app) {
     return !app.menu.open && !app.look.open;
 }
 
+// Who clicks twice to open something means it once.
+void double_click_follow(KeyLatch& keys, const FrameInput& input, float seconds) {
+    keys.mouse = input.mouse;
+    keys.click_age += seconds;
+    if (!keys.click) return;
+    const bool rests = input.mouse && length(*input.mouse - *keys.click) < DOUBLE_CLICK_REACH;
+    if (!rests || keys.click_age > DOUBLE_CLICK) keys.click.reset();
+}
+
 void keys_follow(App& app, const FrameInput& input, double seconds) {
     KeyLatch& keys = app.keys;
+    double_click_follow(keys, input, float(seconds));
     keys.before = std::exchange(keys.now, input.actions);
     keys.unsure = std::max(keys.unsure - float(seconds), 0.0f);
     const bool knows = input.active && keys.unsure == 0;
     for (size_t i = 0; i < KEY_COUNT; ++i) {
-        if (!keys.now[i] && knows) keys.spent[i] = false;
+        const bool may_follow = Key(i) == Key::mouse_left && keys.click;
+        if (!keys.now[i] && knows && !may_follow) keys.spent[i] = false;
         keys.seconds[i] = keys.now[i] && keys.before[i] ? keys.seconds[i] + float(seconds) : 0;
     }
 }
@@ -219,7 +233,7 @@ void sends_step(App& app, Instant now) {
     app.view.voice.mic_state = uint8_t(app.net.talk.mic);
     app.view.voice.talkers = talkers_now(app.net.talk, app.game.local_id, now);
     app.view.voice.mutes = VOICE_SETTINGS.read().mutes;
-    app.view.voice.status = app.net.session ? session_status_text(*app.net.session, now) : "";
+    app.view.voice.status = net_notice_text(app.net, now);
 }
 
 void zoom_change(App& app, int change, FrameOutput& out) {
@@ -328,13 +342,27 @@ void profiler_step(App& app, const FrameInput& input) {
 }  // namespace
 
 void keys_spend(App& app) {
-    for (size_t i = 0; i < KEY_COUNT; ++i) app.keys.spent[i] |= app.keys.now[i];
+    KeyLatch& keys = app.keys;
+    for (size_t i = 0; i < KEY_COUNT; ++i) keys.spent[i] |= keys.now[i];
+    if (!keys.now[size_t(Key::mouse_left)]) return;
+    keys.click = keys.mouse;
+    keys.click_age = 0;
 }
 
 void keys_spend_for_window(App& app) {
     constexpr float LONGEST_REPEAT_DELAY = 0.7f;
     keys_spend(app);
     app.keys.unsure = LONGEST_REPEAT_DELAY;
+}
+
+PageSize page_shown(const App& app, const FrameInput& input) {
+    if (app.has_card) return page_size(uint32_t(input.width), uint32_t(input.height));
+    return {uint32_t(app.view.canvas.width), uint32_t(app.view.canvas.height)};
+}
+
+std::optional<Vec2> page_mouse(const App& app, const FrameInput& input) {
+    if (!input.mouse) return {};
+    return page_point(page_shown(app, input), {input.width, input.height}, *input.mouse);
 }
 
 FrameOutput frame_step(App& app, FrameInput input, Instant now) {

@@ -48,9 +48,11 @@ void name_entry_step(App& app, const FrameInput& input, FrameOutput& out) {
     }
 }
 
-MenuPointer pointer_read(const FrameInput& input, size_t items) {
-    if (!input.mouse) return {};
-    return menu_pointer({input.width, input.height}, *input.mouse, items);
+// On the menu as the player sees it, which is that of the last frame.
+MenuPointer pointer_read(const App& app, const FrameInput& input) {
+    const auto point = page_mouse(app, input);
+    if (!point || !app.view.menu_view) return {};
+    return menu_pointer(page_shown(app, input), *point, *app.view.menu_view);
 }
 
 // A resting mouse leaves the choice to the keys, and so does one that has just appeared, wherever
@@ -76,7 +78,7 @@ Wish wish_read(const App& app, const FrameInput& input, const MenuPointer& point
     Wish wish{.change = int(any(Key::right, Key::d)) - int(any(Key::left, Key::a)),
               .enter = any(Key::enter, Key::space)};
     if (is_pressed(app, input, Key::mouse_left) && pointed.row == app.menu.selection) {
-        wish = {.change = pointed.side, .enter = true};
+        wish = {.change = pointed.change, .enter = true};
     }
     return wish;
 }
@@ -213,11 +215,14 @@ void menu_step(App& app, const FrameInput& input, FrameOutput& out) {
     if (menu.name_edit) return name_entry_step(app, input, out);
 
     const auto items = menu_build_items(menu);
-    const MenuPointer pointed = pointer_read(input, items.size());
+    const MenuPointer pointed = pointer_read(app, input);
     selection_move(app, input, pointed, items.size());
     const MenuItem item = items[menu.selection];
     const Wish wish = wish_read(app, input, pointed);
     if (is_pressed(app, input, Key::escape)) return page_leave(menu);
     if (item.kind == Kind::setting) return setting_change(app.look, item.value, wish);
-    if (wish.enter && menu_item_label(menu, item).enabled) item_enter(app, item, out);
+    if (!wish.enter || !menu_item_label(menu, item).enabled) return;
+    const MenuPage page = menu.page;
+    item_enter(app, item, out);
+    if (menu.page != page) keys_spend(app);
 }

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/numbers.h"
-#include "hud/page.h"
+#include "hud/style_panel_draw.h"
 
 namespace {
 
@@ -26,13 +26,6 @@ constexpr auto PANEL_KEYS = std::to_array<PanelKey>({
     {Key::backspace, Key::backspace, LookKey::backspace, FIRST_REPEAT},
     {Key::delete_,   Key::delete_,   LookKey::delete_,   FIRST_REPEAT},
 });
-
-// Columns of the panel's page.
-constexpr float PANEL_WIDTH = 292;
-constexpr float VALUE_COLUMN = 148;
-constexpr float PRESET_MIDDLE = 172;
-constexpr float SLIDER_START = 152;
-constexpr float SLIDER_LENGTH = 82;
 
 // How often a key acts that is held so long.
 float times_acted(float seconds, float repeat) {
@@ -59,36 +52,20 @@ void keys_step(const App& app, const FrameInput& input, LookPanel& look, float s
     }
 }
 
-std::optional<size_t> row_at(const LookPanel& look, float y) {
-    const float bottom = float(look.page_height) - 60;
-    for (size_t row = 0; row < LOOK_PANEL_ROWS; ++row) {
-        const float top = 20 + float(look_row_top(row)) - float(look.scroll);
-        const bool is_shown = top >= 20 && top + LOOK_ROW_HEIGHT <= bottom;
-        if (is_shown && y >= top && y < top + LOOK_ROW_HEIGHT) return row;
-    }
-    return {};
-}
-
-void row_press(LookPanel& look, size_t row, float x) {
-    look.row = row;
+void row_press(LookPanel& look, const LookPointer& pointed) {
+    if (!pointed.row) return;
+    look.row = *pointed.row;
     look.status.clear();
-    if (row < LOOK_SAVE_ROW) {
-        const LookKey key = x < PRESET_MIDDLE ? LookKey::left : LookKey::right;
-        return look_panel_handle_keys(look, key, false);
-    }
-    const bool is_slider = row >= LOOK_FIRST_SETTING && x >= VALUE_COLUMN &&
-                           LOOK_SETTINGS[row - LOOK_FIRST_SETTING].kind == LookKind::number;
-    if (is_slider) {
-        look.drag = row;
+    if (pointed.slider) {
+        look.drag = pointed.row;
     } else {
-        look_panel_handle_keys(look, LookKey::enter, false);
+        look_panel_handle_keys(look, pointed.key, false);
     }
 }
 
-void slider_drag(LookPanel& look, float x) {
+void slider_drag(LookPanel& look, float share) {
     const size_t index = *look.drag - LOOK_FIRST_SETTING;
     const LookSetting& setting = LOOK_SETTINGS[index];
-    const float share = clamp((x - SLIDER_START) / SLIDER_LENGTH, 0, 1);
     const float steps = std::round(share * (setting.max - setting.min) / setting.step);
     LookValues& values = look_set_edited(look, index);
     const float before = values[index];
@@ -96,20 +73,15 @@ void slider_drag(LookPanel& look, float x) {
     if (values[index] != before) look.dirty = true;
 }
 
-PageSize page_of(const FrameInput& input) {
-    return page_size(uint32_t(input.width), uint32_t(input.height));
-}
-
 // The right button turns the view meanwhile.
 void mouse_step(const App& app, const FrameInput& input, LookPanel& look) {
     const bool is_down = is_held(input, Key::mouse_left);
     if (!is_down) look.drag.reset();
-    if (!is_down || !input.mouse || is_held(input, Key::mouse_right)) return;
-    const Vec2 point = page_point(page_of(input), {input.width, input.height}, *input.mouse);
-    if (is_pressed(app, input, Key::mouse_left) && point.x < PANEL_WIDTH) {
-        if (const auto row = row_at(look, point.z)) row_press(look, *row, point.x);
-    }
-    if (look.drag) slider_drag(look, point.x);
+    const auto point = page_mouse(app, input);
+    if (!is_down || !point || is_held(input, Key::mouse_right)) return;
+    const LookPointer pointed = look_panel_pointer(look, *point);
+    if (is_pressed(app, input, Key::mouse_left)) row_press(look, pointed);
+    if (look.drag) slider_drag(look, pointed.share);
 }
 
 void panel_close(LookPanel& look) {
@@ -133,7 +105,7 @@ void look_panel_step(App& app, const FrameInput& input, float seconds) {
     if (is_pressed(app, input, Key::f2)) look_panel_open(app);
     if (!look.open) return;
     look.compare = is_held(input, Key::tab);
-    look_panel_fit(look, page_of(input).height);
+    look_panel_fit(look, int(page_shown(app, input).height));
     keys_step(app, input, look, seconds);
     mouse_step(app, input, look);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cstdlib>
 #include <memory>
 #include <thread>
 
@@ -106,6 +107,8 @@ void shared_take(HeardNow& heard) {
 }
 
 bool audio_start() {
+    // The window's library ends the program by itself when the display is gone.
+    [[maybe_unused]] static const int at_exit = std::atexit(audio_stop);
     AUDIO_STOP = false;
     audio_start_answer = Start::pending;
     audio_thread = thread_start("audio", audio_run);

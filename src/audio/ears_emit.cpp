@@ -79,7 +79,7 @@ constexpr auto PICKUP_SOUNDS = std::to_array<PickupSound>({
     {PickupKind::slugs,   Sound::pick_slugs,   1    },
     {PickupKind::map,     Sound::pick_fuse,    1.26f},
 });
-static_assert(table_is_complete(PICKUP_SOUNDS, &PickupSound::kind, ENUM_SIZE<PickupKind>));
+static_assert(table_is_complete(PICKUP_SOUNDS, &PickupSound::kind));
 
 }  // namespace
 

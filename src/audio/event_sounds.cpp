@@ -54,7 +54,7 @@ constexpr auto EVENT_SOUNDS = [] {
     });
 }();
 // clang-format on
-static_assert(table_is_complete(EVENT_SOUNDS, &EventSound::kind, EVENT_KINDS));
+static_assert(table_is_complete(EVENT_SOUNDS, &EventSound::kind));
 
 constexpr bool is_heard(const EventSound& row) {
     return row.voice == EventVoice::attacker || row.voice == EventVoice::metal || row.explodes ||

@@ -127,7 +127,7 @@ constexpr auto CALLS = std::to_array<Call>({
     {SquadAlertKind::mending,        0.5f,  1.16f},
     {SquadAlertKind::none,           0,     1    },
 });
-static_assert(table_is_complete(CALLS, &Call::kind, ENUM_SIZE<SquadAlertKind>));
+static_assert(table_is_complete(CALLS, &Call::kind));
 
 std::optional<Sound> beam_sound(BeamStyle style) {
     switch (style) {

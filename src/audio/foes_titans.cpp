@@ -26,6 +26,7 @@ struct PhaseSounds {
     TitanPhase phase;
     Notes begins;
     Notes strikes;  // THE HERALD, in the midst of it
+    Notes falls{};  // at the same moment, to its feet
 };
 constexpr auto PHASES = [] {
     using enum TitanPhase;
@@ -41,7 +42,7 @@ constexpr auto PHASES = [] {
         {close,     {{S::beam_end, 1.2f, 0.7f}}, {}},
         {dead,      {}, {}},
         {split,     {{S::boss_wake, 1.6f, 0.6f}, {S::servo_boss, 1.3f, 0.55f, 0.2f}, {S::deploy_tyrant, 1.4f, 0.6f, 0.5f}},
-                    {{S::boss_slam, 1.7f, 0.5f}, {S::debris, 1.5f, 0.7f, 0.05f}, {S::break_glass, 1.3f, 0.45f, 0.1f}, {S::body_heavy, 1.4f, 0.5f, 0.25f}}},
+                    {{S::boss_slam, 1.7f, 0.5f}, {S::debris, 1.5f, 0.7f, 0.05f}, {S::break_glass, 1.3f, 0.45f, 0.1f}}, {{S::body_heavy, 1.4f, 0.5f, 0.25f}}},
         {shockwave, {{S::windup_boss, 1.4f, 0.75f}, {S::drum_turn, 1.2f, 0.6f, 0.1f}},
                     {{S::claw_swing, 1.6f, 0.45f}, {S::void_heavy, 1.3f, 0.6f, 0.02f}}},
         {slam,      {{S::windup_piston, 1.4f, 0.55f}},
@@ -69,8 +70,8 @@ constexpr auto VOLLEYS = [] {
 
 constexpr Notes FALL{{Sound::boss_slam, 1.6f, 0.55f}, {Sound::body_heavy, 1.5f, 0.5f, 0.08f}, {Sound::debris, 1.4f, 0.8f, 0.2f}};
 // clang-format on
-static_assert(table_is_complete(PHASES, &PhaseSounds::phase, ENUM_SIZE<TitanPhase>));
-static_assert(table_is_complete(VOLLEYS, &VolleySounds::kind, ENUM_SIZE<VolleyKind>));
+static_assert(table_is_complete(PHASES, &PhaseSounds::phase));
+static_assert(table_is_complete(VOLLEYS, &VolleySounds::kind));
 
 Vec3 body_of(const Titan& titan) {
     return raised(titan.pos, 200);
@@ -120,6 +121,7 @@ void phase_heard(const HeardTitan& t) {
     if (!time || t.was.phase_time >= *time || t.now.phase_time < *time) return;
     const bool is_slam = t.now.phase == TitanPhase::slam;
     titan_emit(t, is_slam ? t.now.ring_origin : body_of(t.now), phase.strikes);
+    titan_emit(t, t.now.pos, phase.falls);
 }
 
 void volley_heard(const HeardTitan& t) {

@@ -12,7 +12,7 @@ constexpr auto BUILDS = std::to_array<BuildSounds>({
     {Build::heavy, Sound::pain_heavy, 0.9f, 1.08f, Sound::servo_heavy, 1.2f, Sound::windup_piston},
     {Build::boss,  Sound::pain_boss,  2.2f, 1,     Sound::servo_boss,  1.9f, Sound::windup_boss  },
 });
-static_assert(table_is_complete(BUILDS, &BuildSounds::build, ENUM_SIZE<Build>));
+static_assert(table_is_complete(BUILDS, &BuildSounds::build));
 
 // clang-format off
 constexpr auto VOICES = [] {
@@ -74,7 +74,7 @@ constexpr auto WINDUPS = [] {
 }();
 // clang-format on
 static_assert(table_is_complete(VOICES, &MachineVoice::kind, MACHINE_KINDS));
-static_assert(table_is_complete(WINDUPS, &Windup::kind, ENUM_SIZE<AttackKind>));
+static_assert(table_is_complete(WINDUPS, &Windup::kind));
 
 Sound shot_windup(ProjectileType type, MachineKind kind) {
     switch (type) {

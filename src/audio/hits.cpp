@@ -50,7 +50,7 @@ constexpr auto SHOT_ENDS = [] {
         {breath,          {},                   false},
     });
 }();
-static_assert(table_is_complete(SHOT_ENDS, &ShotEnd::type, PROJECTILE_TYPES));
+static_assert(table_is_complete(SHOT_ENDS, &ShotEnd::type));
 
 const ShotEnd& end_of(const EndedFlight& flight) {
     return SHOT_ENDS[size_t(flight.type)];

@@ -55,7 +55,7 @@ constexpr auto FLIGHT_SOUNDS = [] {
         {breath,          whizz,   1    },
     });
 }();
-static_assert(table_is_complete(FLIGHT_SOUNDS, &FlightSound::type, PROJECTILE_TYPES));
+static_assert(table_is_complete(FLIGHT_SOUNDS, &FlightSound::type));
 
 float listener_distance(const EarsState& ears, Vec3 point) {
     return length(point - ears.listener.pos);

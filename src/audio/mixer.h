@@ -36,6 +36,9 @@ struct ShuffleBag {
     std::optional<uint8_t> last{};
 };
 
+// When each sound began last, by the mixer's clock.
+using LastStarts = std::array<std::optional<int64_t>, SOUND_TABLE.size()>;
+
 struct Mixer {
     EffectBank bank{};
     std::span<const MusicTrack> tracks{};
@@ -45,7 +48,8 @@ struct Mixer {
     std::array<Voice, 64> one_shots{};
     std::array<Voice, MOST_LOOPS> loops{};
     std::array<ShuffleBag, SOUND_TABLE.size()> bags{};
-    std::array<std::optional<int64_t>, SOUND_TABLE.size()> last_starts{};  // by `clock`
+    LastStarts own_starts{};  // what others do does not silence the marine's own
+    LastStarts placed_starts{};
     VoiceSpace space{};
     RoomSound room{};
     Decks decks{};

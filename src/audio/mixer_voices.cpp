@@ -30,8 +30,7 @@ constexpr auto CATEGORY_LIMITS = std::to_array<CategoryLimit>({
     {SoundCategory::distant,        4},
     {SoundCategory::continuous,     0},
 });
-static_assert(table_is_complete(CATEGORY_LIMITS, &CategoryLimit::category,
-                                ENUM_SIZE<SoundCategory>));
+static_assert(table_is_complete(CATEGORY_LIMITS, &CategoryLimit::category));
 
 // Sounds that follow each other in the listing.
 struct SoundRange {
@@ -132,7 +131,8 @@ void one_shot_start(Mixer& mixer, const HeardSound& heard) {
     if (mixer.bank[size_t(heard.sound)].count == 0 || heard.gain < TOO_QUIET) return;
     const int64_t delay = frames_of(std::max(heard.delay, 0.0f));
     const int64_t start = mixer.clock + delay;
-    std::optional<int64_t>& last_start = mixer.last_starts[size_t(heard.sound)];
+    LastStarts& last_starts = heard.placed ? mixer.placed_starts : mixer.own_starts;
+    std::optional<int64_t>& last_start = last_starts[size_t(heard.sound)];
     const int64_t gap = std::lround(range_value(GAPS, heard.sound, USUAL_GAP) * float(SOUND_RATE));
     if (last_start && std::abs(start - *last_start) < gap) return;
 

@@ -105,7 +105,7 @@ constexpr auto BLOW_SOUNDS = [] {
     });
 }();
 // clang-format on
-static_assert(table_is_complete(ATTACK_SOUNDS, &AttackSounds::kind, ENUM_SIZE<AttackKind>));
+static_assert(table_is_complete(ATTACK_SOUNDS, &AttackSounds::kind));
 static_assert(table_is_complete(BLOW_SOUNDS, &BlowSound::kind, MACHINE_KINDS));
 
 ReleaseSounds shot_sounds(ProjectileType type) {

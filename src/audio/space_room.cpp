@@ -30,7 +30,7 @@ constexpr auto SURFACE_SOUNDS = std::to_array<SurfaceSound>({
     {Surface::dirt,     1700, 0.5f  },
     {Surface::none,     3000, 1     },
 });
-static_assert(table_is_complete(SURFACE_SOUNDS, &SurfaceSound::surface, ENUM_SIZE<Surface>));
+static_assert(table_is_complete(SURFACE_SOUNDS, &SurfaceSound::surface));
 
 constexpr SurfaceSound OPEN_CEILING{Surface::none, 2500, 1};
 

@@ -57,7 +57,7 @@ constexpr auto BREAK_SOUNDS = [] {
     });
 }();
 // clang-format on
-static_assert(table_is_complete(BREAK_SOUNDS, &BreakSounds::kind, ENUM_SIZE<PropKind>));
+static_assert(table_is_complete(BREAK_SOUNDS, &BreakSounds::kind));
 
 void props_heard(const HeardWorks& w) {
     std::vector<bool>& was = w.ears.memory.props;

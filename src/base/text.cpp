@@ -126,6 +126,12 @@ char32_t text_take_character(std::string_view& text) {
     return first.code;
 }
 
+std::string_view text_cut(std::string_view text, size_t characters) {
+    std::string_view rest = text;
+    while (!rest.empty() && characters-- > 0) text_take_character(rest);
+    return text.substr(0, text.size() - rest.size());
+}
+
 bool text_is_utf8(std::string_view text) {
     while (!text.empty()) {
         const Character first = character_at(text);

@@ -44,6 +44,9 @@ std::string text_repair(std::string_view text);
 // and gives U+FFFD.
 char32_t text_take_character(std::string_view& text);
 
+// Not more than so many characters of its beginning.
+std::string_view text_cut(std::string_view text, size_t characters);
+
 // The whole text as a number, nothing before or behind it but one "+". None when it does not fit.
 template <std::integral Number>
 std::optional<Number> text_number(std::string_view text, int base = 10) {

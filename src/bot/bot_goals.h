@@ -26,7 +26,7 @@ constexpr auto PICKUP_GOALS = std::to_array<PickupGoal>({
     {PickupKind::slugs,   GoalKind::ammunition, SLUGS  },
     {PickupKind::map,     GoalKind::none,       0      },
 });
-static_assert(table_is_complete(PICKUP_GOALS, &PickupGoal::kind, ENUM_SIZE<PickupKind>));
+static_assert(table_is_complete(PICKUP_GOALS, &PickupGoal::kind));
 
 // The first door that is locked and has wardens.
 std::optional<size_t> bot_warden_door(const Level& level);

@@ -122,7 +122,7 @@ constexpr auto DODGES = [] {
     });
 }();
 // clang-format on
-static_assert(table_is_complete(DODGES, &Dodge::kind, ENUM_SIZE<AttackKind>));
+static_assert(table_is_complete(DODGES, &Dodge::kind));
 
 void attack_dodge(Danger& danger, const Machine& machine) {
     const MachineAttack& attack = machine_current_attack(machine);

@@ -40,7 +40,7 @@ constexpr auto ANCHORED_HINTS = std::to_array<AnchoredHint>({
     {LoadKind::propped, "SHOOT THE GLOWING PROPS, DROP THE SLAB ON IT"},
     {LoadKind::chained, "BREAK THE CHAIN'S FLOOR ANCHOR"              },
 });
-static_assert(table_is_complete(ANCHORED_HINTS, &AnchoredHint::kind, ENUM_SIZE<LoadKind>));
+static_assert(table_is_complete(ANCHORED_HINTS, &AnchoredHint::kind));
 
 // When the marine who acts was last told that a hit did nothing.
 float& last_ping(HarmSource& harm) {

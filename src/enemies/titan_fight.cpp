@@ -307,7 +307,8 @@ void fight_event_apply(Game& game, size_t index, const FightEvent& event) {
         case FightEventKind::footfall:
             return titan_crush(game, event.point);
         case FightEventKind::woke:
-            return game_post_hud_message(game, EVERYBODY, announcement(titan), 4);
+            // After a restart it wakes at once, and something else has to be read first.
+            return game_post_next_hud_message(game, EVERYBODY, announcement(titan), 4);
         case FightEventKind::shell:
             return titan_shell_burst(game, index);
         case FightEventKind::volley_shot:

@@ -80,7 +80,7 @@ constexpr auto TITAN_STATS = std::to_array<TitanStats>({
      3600, -1, 1, 0.2f, 1.5f, -0.9f, 6, TitanCore::herald, false, true},
 });
 // clang-format on
-static_assert(table_is_complete(TITAN_STATS, &TitanStats::kind, TITAN_KINDS));
+static_assert(table_is_complete(TITAN_STATS, &TitanStats::kind));
 
 // A titan in the sector. Titan n is entry n of the list.
 struct Titan {

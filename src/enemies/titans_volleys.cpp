@@ -29,7 +29,7 @@ constexpr auto VOLLEYS = std::to_array<VolleyRow>({
     {VolleyKind::seekers, 0.6f, 0.25f, 1,    9,  false},
     {VolleyKind::stomp,   0.9f, 10,    0.1f, 6,  true },
 });
-static_assert(table_is_complete(VOLLEYS, &VolleyRow::kind, ENUM_SIZE<VolleyKind>));
+static_assert(table_is_complete(VOLLEYS, &VolleyRow::kind));
 
 constexpr float STOMP_REACH = 300;
 

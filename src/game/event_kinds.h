@@ -76,7 +76,7 @@ constexpr auto EVENT_KIND_TABLE = [] {
     });
 }();
 // clang-format on
-static_assert(table_is_complete(EVENT_KIND_TABLE, &EventLook::kind, EVENT_KINDS));
+static_assert(table_is_complete(EVENT_KIND_TABLE, &EventLook::kind));
 
 constexpr const EventLook& event_look(EventKind kind) {
     return EVENT_KIND_TABLE[size_t(kind)];

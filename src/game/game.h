@@ -112,9 +112,15 @@ struct HarmSource {
     float last_immune_message = -100;
 };
 
+struct HudLine {
+    std::string text{};
+    float seconds = 0;
+};
+
 struct HudState {
     std::string text{};
     float seconds = 0;
+    std::optional<HudLine> hidden{};                // comes back after the next message
     std::optional<MessageLogEntry> next_message{};  // waits until the text has run its time
     std::vector<MessageLogEntry> message_log{};     // at most 4
     std::vector<float> message_ages{};
@@ -232,6 +238,7 @@ struct Game {
     std::vector<uint8_t> restart_holders{};
     bool restart_armed = false;
     float restart_armed_time = 0;
+    bool restart_asked = false;  // also by a press that came too early
     bool shoulder_weapons_on = true;
     RunTotals run{};
     Stats stats{};

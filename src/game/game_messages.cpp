@@ -36,12 +36,6 @@ constexpr auto HUB_HALLS = std::to_array<HallName>({
     {{22, 25, 46, 34},  "NEST"       },
 });
 
-std::string_view text_cut(std::string_view text, size_t characters) {
-    std::string_view rest = text;
-    while (!rest.empty() && characters-- > 0) text_take_character(rest);
-    return text.substr(0, text.size() - rest.size());
-}
-
 // The titan that holds the door, while one is alive.
 const Titan* door_titan(const Game& game, const Door& door) {
     for (const uint8_t warden : door.wardens) {
@@ -93,24 +87,17 @@ void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view 
 
 void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     constexpr float READING_TIME = 3;
-    constexpr float SMALL_NEWS = 1.3f;  // of supplies
+    constexpr float SMALL_NEWS = 1.3f;  // of supplies, which lie where great things happen
     HudState& hud = game.hud;
-    // A sector begins with much news, but its task has to be read: it comes back afterwards. So
-    // does what small news hides: supplies lie where great things happen.
-    const bool is_task = hud.text == game.level.brief;
-    const bool is_hidden = seconds <= SMALL_NEWS && hud.seconds > SMALL_NEWS;
-    if (is_hidden && hud.next_message) return;  // two lines wait to be read already
-    // After other news, what small news had hidden may not be true any more.
-    constexpr float UNTIL_FURTHER_NOTICE = 999;
-    if (seconds > SMALL_NEWS && hud.next_message && hud.next_message->text != text &&
-        hud.next_message->text != game.level.brief &&
-        hud.next_message->seconds < UNTIL_FURTHER_NOTICE)
-        hud.next_message.reset();
-    if (hud.seconds > 1 && text != hud.text && (is_task || is_hidden) && !hud.next_message) {
-        hud.next_message = {.text = hud.text,
-                            .seconds = is_task ? std::max(hud.seconds, READING_TIME) : hud.seconds,
-                            .target = game.local_id};
-    }
+    const bool hides_task = hud.seconds > 1 && hud.text == game.level.brief && hud.text != text;
+    const bool is_small = seconds <= SMALL_NEWS && hud.seconds > SMALL_NEWS && hud.text != text;
+    if (is_small && hud.hidden) return;  // two lines wait to be read already
+    if (hides_task)
+        hud.hidden = HudLine{hud.text, std::max(hud.seconds, READING_TIME)};
+    else if (is_small)
+        hud.hidden = HudLine{hud.text, hud.seconds};
+    else if (seconds > SMALL_NEWS && hud.hidden && hud.hidden->text != game.level.brief)
+        hud.hidden.reset();  // it may not be true any more
     hud.text = text;
     hud.seconds = seconds;
 }
@@ -118,6 +105,7 @@ void game_set_hud_text(Game& game, std::string_view text, float seconds) {
 void game_take_back_message(Game& game, std::string_view text) {
     HudState& hud = game.hud;
     if (hud.next_message && hud.next_message->text == text) hud.next_message.reset();
+    if (hud.hidden && hud.hidden->text == text) hud.hidden.reset();
     for (size_t i = hud.message_log.size(); i-- > 0;) {
         if (hud.message_log[i].text != text) continue;
         hud.message_log.erase(hud.message_log.begin() + long(i));
@@ -143,6 +131,8 @@ void messages_step(Game& game) {
     hud.text.clear();
     if (const auto next = std::exchange(hud.next_message, std::nullopt))
         game_post_hud_message(game, next->target, next->text, next->seconds);
+    else if (const auto hidden = std::exchange(hud.hidden, std::nullopt))
+        game_set_hud_text(game, hidden->text, hidden->seconds);
 }
 
 void message_log_step(Game& game) {

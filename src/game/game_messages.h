@@ -16,7 +16,8 @@ void game_post_hud_message(Game& game, uint8_t marine_id, std::string_view text,
 void game_post_next_hud_message(Game& game, uint8_t marine_id, std::string_view text,
                                 float seconds);
 
-// Only on this screen.
+// Only on this screen. The sector's task comes back once the new line has been read, and so does
+// whatever small news of supplies hides.
 void game_set_hud_text(Game& game, std::string_view text, float seconds);
 
 // What nobody needs to read any more, though it was posted in this tick.

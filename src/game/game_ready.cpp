@@ -77,8 +77,10 @@ void restart_wait_step(Game& game, bool new_press) {
     if (!game.restart_armed) {
         game.restart_armed = true;
         game.restart_armed_time = game.clock;
+        game.restart_asked = false;
     }
-    if (!new_press || game.clock - game.restart_armed_time <= RESTART_DELAY) return;
+    game.restart_asked |= new_press;
+    if (!game.restart_asked || game.clock - game.restart_armed_time <= RESTART_DELAY) return;
     game.restart_armed = false;
     sector_restart(game);
 }

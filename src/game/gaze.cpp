@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/trig.h"
@@ -234,7 +235,8 @@ void eye_take_hit(Game& game, size_t index, int damage, Vec3 point) {
     eye.timer = eye.spot = 0;
     eye.target = 255;
     eye.state = EyeState::closed;
-    game_post_hud_message(game, EVERYBODY, "EYE SHUT - 20 SECONDS", 2);
+    if (!std::exchange(eye.is_known_to_shut, true))
+        game_post_hud_message(game, EVERYBODY, "EYE SHUT - 20 SECONDS", 2);
 }
 
 std::optional<RespawnPoint> door_front_spot(const Game& game, size_t index) {

@@ -47,7 +47,7 @@ constexpr auto PROP_REMAINS = [] {
         {charge,  20, 0xFF9040, 2.4f, 62, {armour, health}        },
     });
 }();
-static_assert(table_is_complete(PROP_REMAINS, &PropRemains::kind, ENUM_SIZE<PropKind>));
+static_assert(table_is_complete(PROP_REMAINS, &PropRemains::kind));
 
 // Whether the prop is a valve: shots open it and do it no harm.
 bool valve_turn(Game& game, size_t prop) {

@@ -22,7 +22,7 @@ constexpr auto RELEASES = std::to_array<Release>({
     {CellSetKind::slab,   "THE CHAIN SNAPS - THE SLAB COMES DOWN"      },
     {CellSetKind::rubble, "THE CHARGE GOES UP - THE RUBBLE BLOWS APART"},
 });
-static_assert(table_is_complete(RELEASES, &Release::kind, ENUM_SIZE<CellSetKind>));
+static_assert(table_is_complete(RELEASES, &Release::kind));
 
 // One charge blows up the rubble; bridges and slabs are held by all of their props.
 bool is_released(const Level& level, size_t index) {

@@ -17,12 +17,16 @@ namespace {
 
 constexpr uint32_t SPARKS = 0xFFC860;
 
-// By LoadKind.
-constexpr auto LAST_SUPPORT_TEXTS = std::to_array<std::string_view>({
-    "THE LAST ROPE PARTS - THE LOAD FALLS",
-    "THE LAST PROP BUCKLES - THE SLAB FALLS",
-    "THE ANCHOR BREAKS - THE CHAIN RUNS OUT",
+struct LastSupport {
+    LoadKind kind;
+    std::string_view text;
+};
+constexpr auto LAST_SUPPORTS = std::to_array<LastSupport>({
+    {LoadKind::hoist,   "THE LAST ROPE PARTS - THE LOAD FALLS"  },
+    {LoadKind::propped, "THE LAST PROP BUCKLES - THE SLAB FALLS"},
+    {LoadKind::chained, "THE ANCHOR BREAKS - THE CHAIN RUNS OUT"},
 });
+static_assert(table_is_complete(LAST_SUPPORTS, &LastSupport::kind));
 
 void strut_hit(Game& game, size_t prop, Vec3 point) {
     game_push_sound_event(game, point, {0, 1, 0}, EventKind::spark_burst);
@@ -42,7 +46,7 @@ void support_weaken(Game& game, DropLoad& load, size_t support) {
     if (load.support_hits[support]-- >= 2) return;
     load.broken |= uint8_t(1 << support);
     const int left = load.supports - std::popcount(load.broken);
-    if (left <= 0) return load_release(game, load, LAST_SUPPORT_TEXTS[size_t(load.kind)]);
+    if (left <= 0) return load_release(game, load, LAST_SUPPORTS[size_t(load.kind)].text);
     const bool is_propped = load.kind == LoadKind::propped;
     game_post_hud_message(
         game, EVERYBODY,

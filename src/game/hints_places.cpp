@@ -45,7 +45,7 @@ constexpr auto CROSSING_HINTS = std::to_array<CrossingHint>({
      "A SLAB HELD UP BY A CHAIN - SHOOT ITS GLOWING LINK, THE SLAB FALLS ACROSS"        },
     {CellSetKind::rubble, 16, "RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT"},
 });
-static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind, ENUM_SIZE<CellSetKind>));
+static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind));
 
 // The later of several that fit is the more pressing one.
 CitadelHint citadel_hint(const Game& game, const Player& marine) {
@@ -106,7 +106,7 @@ constexpr auto LOAD_HINTS = std::to_array<LoadHint>({
      "A SLAB ON TWO PROPS OVER IT - SHOOT THEIR GLOWING KNEES, DROP IT ON THE MACHINE"             },
     {LoadKind::chained, "A LOAD ON ONE CHAIN OVER IT - BREAK THE GLOWING ANCHOR ON THE FLOOR"      },
 });
-static_assert(table_is_complete(LOAD_HINTS, &LoadHint::kind, ENUM_SIZE<LoadKind>));
+static_assert(table_is_complete(LOAD_HINTS, &LoadHint::kind));
 
 struct HazardHint {
     uint32_t id = 0;

@@ -227,7 +227,7 @@ constexpr auto BEAM_COLOURS = [] {
         {titan,      0xFFB070},
     });
 }();
-static_assert(table_is_complete(BEAM_COLOURS, &BeamColour::style, BEAM_STYLES));
+static_assert(table_is_complete(BEAM_COLOURS, &BeamColour::style));
 
 // Where a machine was hit, for the glow on its hull.
 struct MachineHitMark {

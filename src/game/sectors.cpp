@@ -148,23 +148,6 @@ void won_pools_restore(Game& game, const Won& won) {
     }
 }
 
-// Of what the sector asks for when it begins.
-bool something_is_left(const Game& game) {
-    const Level& level = game.level;
-    const auto stands = [&](uint64_t prop) {
-        return prop < level.props.size() && level.props[prop].standing;
-    };
-    return std::ranges::any_of(level.pylons, stands) ||
-           std::ranges::any_of(level.breakers, stands, &PropLink::prop) ||
-           std::ranges::any_of(level.pools, [](const Pool& pool) { return pool.drained < 1; }) ||
-           std::ranges::any_of(
-               level.doors,
-               [](const Door& door) { return door.locked && !door.wardens.empty(); }) ||
-           std::ranges::any_of(game.pickups, [](const Pickup& pickup) {
-               return pickup.kind == PickupKind::fuse && !pickup.taken;
-           });
-}
-
 }  // namespace
 
 std::optional<Vec2> warden_spot(const Level& level, uint8_t warden) {
@@ -230,7 +213,22 @@ void sector_restart(Game& game) {
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
     closets_disarm(game);
-    const bool asks_for_fuses = std::ranges::any_of(game.level.doors, is_blast_door);
-    if (!something_is_left(game) || (asks_for_fuses && game.fuses >= FUSES_NEEDED))
-        game_take_back_message(game, game.level.brief);
+    if (!sector_task_is_left(game)) game_take_back_message(game, game.level.brief);
+}
+
+// What a sector hides or locks away is its task; only where there is nothing of that the wardens
+// are.
+bool sector_task_is_left(const Game& game) {
+    const Level& level = game.level;
+    const auto is_fuse = [](const Pickup& pickup) { return pickup.kind == PickupKind::fuse; };
+    if (level.brief.empty()) return false;
+    if (std::ranges::any_of(game.pickups, is_fuse)) return game.fuses < FUSES_NEEDED;
+    if (!level.pools.empty())
+        return std::ranges::any_of(level.pools, [](const Pool& pool) { return pool.drained < 1; });
+    if (!level.pylons.empty()) return standing_pylons(level) > 0;
+    if (!level.breakers.empty())
+        return std::ranges::any_of(
+            level.breakers, [&](const PropLink& relay) { return relay_holds_gate(level, relay); });
+    return std::ranges::any_of(
+        level.doors, [](const Door& door) { return door.locked && !door.wardens.empty(); });
 }

@@ -32,6 +32,9 @@ void sector_advance(Game& game);
 // The same sector once more. What marines have won for good in it stays won.
 void sector_restart(Game& game);
 
+// Whether the task that the sector began with still has to be read.
+bool sector_task_is_left(const Game& game);
+
 // After the last sector: back to the first one, with weapons kept and machines a rank stronger.
 void game_start_next_cycle(Game& game);
 

@@ -56,7 +56,7 @@ constexpr auto SHOTS = [] {
     });
 }();
 // clang-format on
-static_assert(table_is_complete(SHOTS, &ShotRow::type, PROJECTILE_TYPES));
+static_assert(table_is_complete(SHOTS, &ShotRow::type));
 
 constexpr const ShotRow& shot_row(ProjectileType type) {
     return SHOTS[size_t(type)];

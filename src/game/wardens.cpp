@@ -9,7 +9,7 @@
 #include "enemies/kinds.h"
 #include "game/game_messages.h"
 #include "game/gaze.h"
-#include "game/hazards.h"
+#include "game/sectors.h"
 #include "levels/world.h"
 
 namespace {
@@ -31,12 +31,6 @@ std::string gate_open_text(const Level& level) {
     if (left == 0) return "THE LAST WARDEN IS DOWN - THE WAY TO THE HEART IS OPEN";
     if (left == 1) return "WARDEN DOWN - THE GATE OPENS - ONE HALL LEFT";
     return fmt::format("WARDEN DOWN - THE GATE OPENS - {} HALLS LEFT", left);
-}
-
-// What the sector asks for beside its wardens.
-bool task_is_done(const Level& level) {
-    return level.brief.empty() ||
-           (std::ranges::none_of(level.doors, is_blast_door) && standing_pylons(level) == 0);
 }
 
 bool is_in_section(const Section& section, Vec3 body) {
@@ -71,7 +65,7 @@ void wardens_step(Game& game) {
         door.locked = false;
         game.crew.respawn_point = door_front_spot(game, i);
         game_post_hud_message(game, EVERYBODY, gate_open_text(game.level), 4);
-        if (std::ranges::none_of(game.level.doors, is_held) && !task_is_done(game.level))
+        if (std::ranges::none_of(game.level.doors, is_held) && sector_task_is_left(game))
             game_post_next_hud_message(game, EVERYBODY, game.level.brief, 4);
     }
 }

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <string_view>
 #include <vector>
 
@@ -84,14 +83,15 @@ size_t task_choose(const Game& game, const Player& marine, const std::vector<Map
         if (tasks[i].kind == MapGoalKind::warden) return way + AFTER_ALL;
         return tasks[i].pos == last ? STAYS * way : way;
     };
-    std::vector<size_t> order(tasks.size());
-    std::iota(order.begin(), order.end(), size_t(0));
-    std::ranges::sort(order, {}, distance);
-    const Cell from = world_cell_at(ground(marine.pos));
-    const auto found = std::ranges::find_if(order, [&](size_t i) {
-        return !map_route_find(game.level, from, world_cell_at(tasks[i].pos)).empty();
-    });
-    return found == order.end() ? order[0] : *found;
+    std::vector<Cell> cells;
+    for (const MapGoal& task : tasks) cells.push_back(world_cell_at(task.pos));
+    const std::vector<bool> in_reach =
+        map_goals_in_reach(game.level, world_cell_at(ground(marine.pos)), cells);
+    size_t best = 0;
+    for (size_t i = 1; i < tasks.size(); ++i)
+        if (std::pair(!in_reach[i], distance(i)) < std::pair(!in_reach[best], distance(best)))
+            best = i;
+    return best;
 }
 
 // Sought anew only when the marine has moved on or something has changed.

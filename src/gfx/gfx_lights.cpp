@@ -82,34 +82,39 @@ void own_muzzle_flash(View& view, const Game& game, size_t local) {
 }
 
 struct ShotLight {
+    ProjectileType type;
     Vec3 colour;
     float radius;
 };
-// By ProjectileType. Those without a radius are dark, or have a rule of their own below.
-constexpr ShotLight SHOT_LIGHTS[PROJECTILE_TYPES] = {
-    {{0.35f, 1, 0.45f},     175}, // bolt
-    {{0.3f, 0.8f, 0.4f},    80 },
-    {{1, 0.55f, 0.22f},     220},
-    {{0.55f, 1, 0.25f},     185}, // acid
-    {{0.68f, 0.32f, 1},     195},
-    {{1, 0.35f, 0.2f},      150}, // seeker
-    {{1, 0.35f, 0.2f},      150},
-    {{0.8f, 0.45f, 0.16f},  80 },
-    {{1, 0.12f, 0.05f},     150}, // thrown load
-    {{0.62f, 0.12f, 0.36f}, 170},
-    {{1, 0.22f, 0.6f},      240},
-    {{1, 0.18f, 0.12f},     120}, // plasma
-    {{0.9f, 0.6f, 0.25f},   60 },
-    {{1, 0.5f, 0.2f},       240}, // siege shell
-    {{1, 0.5f, 0.2f},       140},
-    {{1, 0.5f, 0.2f},       140}, // splitter
-    {{1, 0.4f, 0.15f},      70 },
-    {{1, 0.22f, 0.08f},     0  }, // falling shell
-    {{0.55f, 1, 0.12f},     0  },
-    {{1, 0.5f, 0.2f},       140}, // machine rocket
-    {{0, 0, 0},             0  },
-    {{1, 0.45f, 0.12f},     190}, // breath
-};
+// Those without a radius are dark, or have a rule of their own below.
+constexpr auto SHOT_LIGHTS = [] {
+    using enum ProjectileType;
+    return std::to_array<ShotLight>({
+        {bolt,            {0.35f, 1, 0.45f},     175},
+        {nail,            {0.3f, 0.8f, 0.4f},    80 },
+        {rocket,          {1, 0.55f, 0.22f},     220},
+        {acid,            {0.55f, 1, 0.25f},     185},
+        {void_orb,        {0.68f, 0.32f, 1},     195},
+        {seeker,          {1, 0.35f, 0.2f},      150},
+        {mine,            {1, 0.35f, 0.2f},      150},
+        {rivet,           {0.8f, 0.45f, 0.16f},  80 },
+        {thrown_load,     {1, 0.12f, 0.05f},     150},
+        {implosion,       {0.62f, 0.12f, 0.36f}, 170},
+        {implosion_field, {1, 0.22f, 0.6f},      240},
+        {plasma,          {1, 0.18f, 0.12f},     120},
+        {bullet,          {0.9f, 0.6f, 0.25f},   60 },
+        {siege_shell,     {1, 0.5f, 0.2f},       240},
+        {pod,             {1, 0.5f, 0.2f},       140},
+        {splitter,        {1, 0.5f, 0.2f},       140},
+        {fragment,        {1, 0.4f, 0.15f},      70 },
+        {falling_shell,   {1, 0.22f, 0.08f},     0  },
+        {falling_acid,    {0.55f, 1, 0.12f},     0  },
+        {machine_rocket,  {1, 0.5f, 0.2f},       140},
+        {hook,            {0, 0, 0},             0  },
+        {breath,          {1, 0.45f, 0.12f},     190},
+    });
+}();
+static_assert(table_is_complete(SHOT_LIGHTS, &ShotLight::type));
 
 // Grows on the ground where the shot will come down.
 void falling_shot_light(View& view, const Game& game, const Projectile& shot, Vec3 colour) {
@@ -123,8 +128,8 @@ void falling_shot_light(View& view, const Game& game, const Projectile& shot, Ve
 ShotLight shot_light(const Projectile& shot, float clock) {
     if (shot.type == ProjectileType::bolt && shot.from_marine)
         return {
-            {0.3f, 0.85f, 1},
-            170
+            .type = shot.type, .colour = {0.3f, 0.85f, 1},
+                 .radius = 170
         };
     ShotLight light = SHOT_LIGHTS[size_t(shot.type)];
     const bool blinks = shot.type == ProjectileType::thrown_load;
@@ -134,7 +139,7 @@ ShotLight shot_light(const Projectile& shot, float clock) {
 
 void shots(View& view, const Game& game) {
     for (const Projectile& shot : game.projectiles) {
-        const auto [colour, radius] = shot_light(shot, game.clock);
+        const auto [_, colour, radius] = shot_light(shot, game.clock);
         if (comes_from_sky(shot.type))
             falling_shot_light(view, game, shot, colour);
         else

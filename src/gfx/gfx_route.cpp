@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 
 #include "base/lists.h"
 #include "levels/world.h"
@@ -22,16 +23,29 @@ struct Ways {
     float highest = 0;
     bool over_liquid = false;
 };
+constexpr float ANY_HEIGHT = 1e6f;  // lifts and pads carry higher than marines jump
+constexpr Ways ALL_WAYS{.highest = ANY_HEIGHT, .over_liquid = true};
 
-bool cell_has_room(const Level& level, Cell cell) {
-    if (!world_cell_is_open(level, cell)) return false;
-    if (world_ceiling_at(level, cell) - world_floor_at(level, cell) < BODY_HEIGHT) return false;
-    return std::ranges::none_of(
-        level.doors, [&](const Door& door) { return door.locked && list_has(door.cells, cell); });
+enum class Footing : uint8_t { none, liquid, dry };
+
+Footing footing_at(const Level& level, Cell cell) {
+    if (!world_cell_is_open(level, cell)) return Footing::none;
+    if (world_ceiling_at(level, cell) - world_floor_at(level, cell) < BODY_HEIGHT)
+        return Footing::none;
+    return level.liquid[world_index(level, cell)] ? Footing::liquid : Footing::dry;
 }
 
-bool can_stand(const Level& level, Cell cell, const Ways& ways) {
-    return ways.over_liquid ? cell_has_room(level, cell) : map_cell_is_walkable(level, cell);
+// Of all cells, worked out once for a search. Shut doors are walls.
+std::vector<Footing> footing_of(const Level& level) {
+    std::vector<Footing> footing;
+    footing.reserve(level.kind.size());
+    for (int z = 0; z < int(level.height); ++z)
+        for (int x = 0; x < int(level.width); ++x) footing.push_back(footing_at(level, {x, z}));
+    for (const Door& door : level.doors)
+        for (const Cell cell : door.cells)
+            if (door.locked && world_has_cell(level, cell))
+                footing[world_index(level, cell)] = Footing::none;
+    return footing;
 }
 
 bool has_posts(const Level& level, Cell cell) {
@@ -54,15 +68,50 @@ bool is_barred(const Level& level, Cell from, Cell to) {
     });
 }
 
+struct Search {
+    const Level& level;
+    const std::vector<Footing>& footing;
+    Ways ways{};
+    std::vector<int> parents{};  // of each cell that a way leads to; the first is its own
+};
+
+bool can_stand(const Search& search, Cell cell) {
+    const Footing footing = search.footing[world_index(search.level, cell)];
+    return footing == Footing::dry || (footing == Footing::liquid && search.ways.over_liquid);
+}
+
 // Nobody squeezes through between two corners.
-bool can_step(const Level& level, Cell from, Cell step, const Ways& ways) {
-    if (!can_stand(level, from + step, ways)) return false;
-    if (world_floor_at(level, from + step) - world_floor_at(level, from) > ways.highest)
+bool can_step(const Search& search, Cell from, Cell step) {
+    const Level& level = search.level;
+    if (!can_stand(search, from + step)) return false;
+    if (world_floor_at(level, from + step) - world_floor_at(level, from) > search.ways.highest)
         return false;
     if (is_barred(level, from, from + step)) return false;
     if (step.x == 0 || step.z == 0) return true;
-    return can_stand(level, {from.x + step.x, from.z}, ways) &&
-           can_stand(level, {from.x, from.z + step.z}, ways);
+    return can_stand(search, {from.x + step.x, from.z}) &&
+           can_stand(search, {from.x, from.z + step.z});
+}
+
+// Goes from cell to cell, the nearest first, until one is the end: the index of that one.
+std::optional<int> search_run(Search& search, Cell from, auto is_end) {
+    const Level& level = search.level;
+    std::vector<int>& parents = search.parents;
+    parents.assign(level.kind.size(), -1);
+    parents[world_index(level, from)] = int(world_index(level, from));
+    std::vector<Cell> queue{from};
+    for (size_t next = 0; next < queue.size(); ++next) {
+        const Cell cell = queue[next];
+        const int index = int(world_index(level, cell));
+        if (is_end(cell)) return index;
+        for (const Cell step : STEPS) {
+            if (!world_has_cell(level, cell + step)) continue;
+            int& parent = parents[world_index(level, cell + step)];
+            if (parent >= 0 || !can_step(search, cell, step)) continue;
+            parent = index;
+            queue.push_back(cell + step);
+        }
+    }
+    return {};
 }
 
 std::vector<RouteCell> route_back(const Level& level, const std::vector<int>& parents, int at) {
@@ -76,46 +125,52 @@ std::vector<RouteCell> route_back(const Level& level, const std::vector<int>& pa
     return route;
 }
 
-std::vector<RouteCell> route_search(const Level& level, Cell from, Cell to, const Ways& ways) {
-    const bool ends_beside = !map_cell_is_walkable(level, to);
-    std::vector<int> parents(level.kind.size(), -1);
-    parents[world_index(level, from)] = int(world_index(level, from));
-    std::vector<Cell> queue{from};
-    for (size_t next = 0; next < queue.size(); ++next) {
-        const Cell cell = queue[next];
-        const int index = int(world_index(level, cell));
-        if (cell == to || (ends_beside && is_beside(cell, to)))
-            return route_back(level, parents, index);
-        for (const Cell step : STEPS) {
-            if (!world_has_cell(level, cell + step)) continue;
-            int& parent = parents[world_index(level, cell + step)];
-            if (parent >= 0 || !can_step(level, cell, step, ways)) continue;
-            parent = index;
-            queue.push_back(cell + step);
-        }
+}  // namespace
+
+bool map_cell_is_walkable(const Level& level, Cell cell) {
+    return footing_at(level, cell) == Footing::dry &&
+           std::ranges::none_of(level.doors, [&](const Door& door) {
+               return door.locked && list_has(door.cells, cell);
+           });
+}
+
+std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
+    const std::vector<Footing> footing = footing_of(level);
+    const auto is_dry = [&](Cell cell) {
+        return world_has_cell(level, cell) && footing[world_index(level, cell)] == Footing::dry;
+    };
+    const auto is_end = [&, ends_beside = !is_dry(to)](Cell cell) {
+        return cell == to || (ends_beside && is_beside(cell, to));
+    };
+    if (!is_dry(from)) return {};
+    for (const Ways ways : {Ways{.highest = JUMP_HEIGHT}, Ways{.highest = ANY_HEIGHT}, ALL_WAYS}) {
+        Search search{level, footing, ways};
+        const std::optional<int> end = search_run(search, from, is_end);
+        if (!end) continue;
+        std::vector<RouteCell> route = route_back(level, search.parents, *end);
+        // As far as the brink: there something will fall, rise or drain.
+        const auto brink = std::ranges::find_if_not(route, [&](const RouteCell& at) {
+            return is_dry({at.x, at.z});
+        });
+        route.erase(brink, route.end());
+        return route;
     }
     return {};
 }
 
-}  // namespace
-
-bool map_cell_is_walkable(const Level& level, Cell cell) {
-    return cell_has_room(level, cell) && !level.liquid[world_index(level, cell)];
-}
-
-std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
-    constexpr float ANY_HEIGHT = 1e6f;
-    if (!map_cell_is_walkable(level, from)) return {};
-    auto route = route_search(level, from, to, {.highest = JUMP_HEIGHT});
-    if (!route.empty()) return route;
-    route = route_search(level, from, to, {.highest = ANY_HEIGHT});  // lifts and pads carry higher
-    if (!route.empty()) return route;
-
-    // As far as the brink: there something will fall, rise or drain.
-    route = route_search(level, from, to, {.highest = ANY_HEIGHT, .over_liquid = true});
-    const auto brink = std::ranges::find_if_not(route, [&](const RouteCell& at) {
-        return map_cell_is_walkable(level, {at.x, at.z});
-    });
-    route.erase(brink, route.end());
-    return route;
+std::vector<bool> map_goals_in_reach(const Level& level, Cell from, std::span<const Cell> goals) {
+    const std::vector<Footing> footing = footing_of(level);
+    Search search{level, footing, ALL_WAYS};
+    search_run(search, from, [](Cell) { return false; });
+    const auto is_reached = [&](Cell cell) {
+        return world_has_cell(level, cell) && search.parents[world_index(level, cell)] >= 0;
+    };
+    const auto is_reached_beside = [&](Cell goal) {
+        return std::ranges::any_of(STEPS, [&](Cell step) { return is_reached(goal + step); });
+    };
+    std::vector<bool> reached;
+    for (const Cell goal : goals)
+        reached.push_back(is_reached(goal) ||
+                          (!map_cell_is_walkable(level, goal) && is_reached_beside(goal)));
+    return reached;
 }

@@ -50,15 +50,16 @@ constexpr auto CREDITS = std::to_array<Credit>({
     {"",                          "THANK YOU"               },
 });
 
-// Lines come out of the dark below and go into it above.
-void roll_line(Canvas& page, int y, std::string_view text, uint32_t colour, int size, float light) {
+// Lines come out of the dark below and go into it above, each name with its role over it.
+void roll_line(Canvas& page, int y, const Credit& credit, uint32_t colour, int size, float light) {
     const HudLayout layout = hud_layout(page);
     const float edge = float(std::min(y, layout.height - y)) / 26;
     const float lit = clamp(edge, 0, 1) * light;
     if (lit <= 0) return;
-    const int x = (layout.width - text_width(text, size)) / 2;
-    canvas_draw_title_text(page, x + 1, y + 1, text, colour_lit(SHADOW, lit), size);
-    canvas_draw_title_text(page, x, y, text, colour_lit(colour, lit), size);
+    const int x = (layout.width - text_width(credit.name, size)) / 2;
+    canvas_draw_title_text(page, x + 1, y + 1, credit.name, colour_lit(SHADOW, lit), size);
+    canvas_draw_title_text(page, x, y, credit.name, colour_lit(colour, lit), size);
+    hud_text_centred(page, y - 9, credit.role, colour_lit(0x786E64, lit), 1);
 }
 
 void roll_draw(Canvas& page, float time) {
@@ -67,12 +68,10 @@ void roll_draw(Canvas& page, float time) {
     const float light = std::min(-time / 1.5f, 1.0f);
     const float rolled = std::min((time - ROLL_START) / ROLL_TIME, 1.0f);
     int y = height - truncate_to<int>(rolled * float(height / 2 + 394)) + 20;
-    roll_line(page, y, "VANTRELL", 0xC8A070, 3, light);
-    y += 34;
-    for (const auto& [role, name] : CREDITS) {
-        roll_line(page, y - 9, role, 0x786E64, 1, light);
-        roll_line(page, y, name, 0xE8DCC8, &name == &CREDITS.back().name ? 2 : 1, light);
+    roll_line(page, y, {"", "VANTRELL"}, 0xC8A070, 3, light);
+    for (const Credit& credit : CREDITS) {
         y += 34;
+        roll_line(page, y, credit, 0xE8DCC8, &credit == &CREDITS.back() ? 2 : 1, light);
     }
 }
 

@@ -64,10 +64,13 @@ std::vector<std::string_view> lines_fitting(std::string_view text, int limit) {
 
 }  // namespace
 
+HudLayout hud_layout(PageSize page) {
+    const int scale = clamp(int(page.width) / 320, 1, 2);
+    return {scale, int(page.width) / scale, int(page.height) / scale};
+}
+
 HudLayout hud_layout(const Canvas& canvas) {
-    const int width = int(canvas.width);
-    const int scale = clamp(width / 320, 1, 2);
-    return {scale, width / scale, int(canvas.height) / scale};
+    return hud_layout(PageSize{uint32_t(canvas.width), uint32_t(canvas.height)});
 }
 
 void hud_fill_box(Canvas& canvas, int x0, int y0, int x1, int y1, uint32_t colour) {

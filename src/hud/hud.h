@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "gfx/view.h"
+#include "hud/page.h"
 
 // Drawing for the HUD. Places and sizes are in layout units, made for a screen of 320 x 200 and
 // enlarged by a whole factor. A colour's top byte is its transparency, 0 opaque.
@@ -19,6 +20,7 @@ struct HudLayout {
     int width = 0;  // units
     int height = 0;
 };
+HudLayout hud_layout(PageSize page);
 HudLayout hud_layout(const Canvas& canvas);
 
 // From (x0, y0) up to, but not including, (x1, y1).

@@ -15,6 +15,7 @@
 #include "game/shoulder.h"
 #include "gfx/gfx_goal.h"
 #include "hud/ending_screen.h"
+#include "hud/hud.h"
 #include "hud/hud_labels.h"
 #include "hud/hud_panels.h"
 #include "hud/hud_status.h"
@@ -120,7 +121,9 @@ void draw_play(Canvas& page, View& view, const Game& game) {
     }
     if (is_connected && marine) draw_fight(page, view, game, *marine);
     const bool still_asks = !is_connected && game.hud.text.empty();
-    hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text);
+    // An open map names the goal where messages stand otherwise.
+    const int bottom = view.map_open ? hud_layout(page).height - 6 : MESSAGE_BOTTOM;
+    hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text, bottom);
     if (const Banner& banner = game.hud.banner; banner.time > 0 && !view.map_open)
         hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
     draw_fates(page, view, game, marine);

@@ -146,16 +146,15 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
         box(bar * quarter / 4, 10, bar * quarter / 4 + 1, 15, 0x080808);
 }
 
-void hud_draw_message(Canvas& canvas, std::string_view text) {
+void hud_draw_message(Canvas& canvas, std::string_view text, int bottom) {
     if (text.empty()) return;
-    constexpr int RADAR = 70;   // stays free, and as much on the other side
-    constexpr int BOTTOM = 43;  // banners begin there: more lines reach higher
+    constexpr int RADAR = 70;  // stays free, and as much on the other side
     const HudLayout layout = hud_layout(canvas);
     const std::vector<std::string_view> lines = text_lines(text, layout.width - 2 * RADAR - 8);
     const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
-    const int left = (layout.width - width) / 2, top = BOTTOM - height, scale = layout.scale;
-    hud_fill_box(canvas, left, top, left + width, BOTTOM, 0x101010);
+    const int left = (layout.width - width) / 2, top = bottom - height, scale = layout.scale;
+    hud_fill_box(canvas, left, top, left + width, bottom, 0x101010);
     canvas_outline_rect(canvas, left * scale, top * scale, width * scale, height * scale, 0x504830);
     for (size_t i = 0; i < lines.size(); ++i)
         hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], CHARGED, 1);

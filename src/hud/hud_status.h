@@ -22,7 +22,9 @@ void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, floa
 void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, float trail,
                        float opacity);
 
-void hud_draw_message(Canvas& canvas, std::string_view text);
+// Its last line ends at `bottom`.
+constexpr int MESSAGE_BOTTOM = 43;  // banners begin there
+void hud_draw_message(Canvas& canvas, std::string_view text, int bottom = MESSAGE_BOTTOM);
 void hud_draw_crosshair(Canvas& canvas);
 void hud_draw_hit_marker(Canvas& canvas, float strength);
 void hud_draw_fps(Canvas& canvas);

@@ -18,6 +18,7 @@ constexpr std::array<int, 5> RADAR_ZOOMS{1, 2, 3, 4, 6};
 constexpr std::array<int, 4> MAP_ZOOMS{2, 3, 4, 6};
 
 constexpr uint32_t GOAL_COLOUR = 0xF0C850;
+constexpr int CORNER = 72;  // units at the right edge, of the radar and the counters below it
 
 struct ViewRect {
     int x = 0;
@@ -158,8 +159,11 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     const int width = std::min(std::max(zoom * int(game.level.width), 252), layout.width - 16);
     const int left = (layout.width - width) / 2;
     const int top = (layout.height - 60 - height) / 2;
-    canvas_draw_panel(page, (left - 4) * s, (top + 4) * s, (width + 8) * s, (height + 28) * s, s,
-                      16);
+    // A map that would cut the corner covers it whole.
+    const bool cuts = left - 4 < CORNER;
+    const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
+    canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
+                      (top + height + 32 - start) * s, s, 16);
     title_draw(page, goal, left, top + 7, width);
     MapSheet sheet = sheet_new(page, view, game, goal, zoom, {left, top + 18, width, height});
     sheet.full = true;

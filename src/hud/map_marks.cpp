@@ -191,19 +191,17 @@ void goal_icon_draw(const MapSheet& sheet, const ShapePlace& at) {
     }
 }
 
-// Above or below the arrow, toward the middle: beside it the text would lie over the arrow or over
-// what stands before the marine.
+// Beside the arrow, toward the middle.
 void distance_draw(const MapSheet& sheet, const MapEdgePoint& edge) {
     const float way = length(sheet.goal->pos - ground(sheet.marine->pos));
     const std::string text = fmt::format("{}M", round_to<int>(way / 32));
     const int s = sheet.scale;
-    const int letters = int(text.size());
+    const int width = text_width(text, 1);
     const ClipRect& clip = sheet.clip;
-    const bool is_low = 2 * edge.point.z > float(clip.y0 + clip.y1);
-    const int middle = truncate_to<int>(edge.point.x - 7 * float(s) * cosine(edge.angle));
-    const int line = truncate_to<int>(edge.point.z) + (is_low ? -7 * s : 7 * s);
-    const int x =
-        clamp(middle - s * (4 * letters - 1) / 2, clip.x0 + s, clip.x1 - 4 * letters * s) / s;
+    const Vec2 away{float(s * (5 + width / 2)), float(7 * s)};
+    const int middle = truncate_to<int>(edge.point.x - away.x * cosine(edge.angle));
+    const int line = truncate_to<int>(edge.point.z - away.z * sine(edge.angle));
+    const int x = clamp(middle - s * width / 2, clip.x0 + s, clip.x1 - (width + 1) * s) / s;
     const int y = clamp(line - 2 * s, clip.y0 + s, clip.y1 - 6 * s) / s;
     canvas_draw_text(sheet.canvas, x + 1, y, text, 0x040404, 1);
     canvas_draw_text(sheet.canvas, x, y, text, GOAL_COLOUR, 1);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/fatal.h"
 #include "base/few.h"
 #include "base/numbers.h"
 #include "base/text.h"
@@ -22,21 +23,20 @@ struct PlainItem {
     std::optional<MenuPage> page;
 };
 constexpr auto PLAIN_ITEMS = std::to_array<PlainItem>({
-    {Kind::resume,      "RESUME",            {}                },
-    {Kind::new_game,    "NEW GAME",          {}                },
-    {Kind::play_online, "PLAY ONLINE",       {}                },
-    {Kind::settings,    "SETTINGS",          MenuPage::settings},
-    {Kind::controls,    "CONTROLS",          MenuPage::controls},
-    {Kind::quit,        "QUIT",              {}                },
-    {Kind::back,        "BACK",              {}                },
-    {Kind::sound,       "SOUND",             MenuPage::sound   },
-    {Kind::look,        "LOOK AND MORE  F2", {}                },
-    {Kind::mouse,       "MOUSE",             MenuPage::mouse   },
-    {Kind::yes,         "YES",               {}                },
-    {Kind::no,          "NO",                {}                },
-    {Kind::video,       "VIDEO",             MenuPage::video   },
-    {Kind::gameplay,    "GAMEPLAY",          MenuPage::gameplay},
-    {Kind::defaults,    "RESTORE DEFAULTS",  {}                },
+    {Kind::resume,   "RESUME",            {}                },
+    {Kind::new_game, "NEW GAME",          {}                },
+    {Kind::settings, "SETTINGS",          MenuPage::settings},
+    {Kind::controls, "CONTROLS",          MenuPage::controls},
+    {Kind::quit,     "QUIT",              {}                },
+    {Kind::back,     "BACK",              {}                },
+    {Kind::sound,    "SOUND",             MenuPage::sound   },
+    {Kind::look,     "LOOK AND MORE  F2", {}                },
+    {Kind::mouse,    "MOUSE",             MenuPage::mouse   },
+    {Kind::yes,      "YES",               {}                },
+    {Kind::no,       "NO",                {}                },
+    {Kind::video,    "VIDEO",             MenuPage::video   },
+    {Kind::gameplay, "GAMEPLAY",          MenuPage::gameplay},
+    {Kind::defaults, "RESTORE DEFAULTS",  {}                },
 });
 
 // Null for the others.
@@ -68,15 +68,17 @@ constexpr auto SETTING_LABELS = std::to_array<SettingLabel>({
 });
 
 std::string setting_text(const MenuState& menu, uint32_t setting) {
-    const auto& label =
-        *std::ranges::find(SETTING_LABELS, LookIndex(setting), &SettingLabel::setting);
+    const auto label = std::ranges::find(SETTING_LABELS, setting, &SettingLabel::setting);
+    if (label == SETTING_LABELS.end()) fatal("a setting in the menu has no label");
     const float value = menu.look_values[setting];
     const bool is_switch = LOOK_SETTINGS[setting].kind == LookKind::toggle;
-    if (is_switch) return fmt::format("{}   {}", label.name, value > 0.5f ? "ON" : "OFF");
+    if (is_switch) return fmt::format("{}   {}", label->name, value > 0.5f ? "ON" : "OFF");
     const int whole = round_to<int>(value);
-    if (label.words.empty()) return fmt::format("{}   -  {}{}  +", label.name, whole, label.unit);
-    const int last = int(label.words.size()) - 1;
-    return fmt::format("{}   -  {}  +", label.name, label.words[size_t(clamp(whole, 0, last))]);
+    if (label->words.empty()) {
+        return fmt::format("{}   -  {}{}  +", label->name, whole, label->unit);
+    }
+    const int last = int(label->words.size()) - 1;
+    return fmt::format("{}   -  {}  +", label->name, label->words[size_t(clamp(whole, 0, last))]);
 }
 
 std::string sector_text(uint32_t progress) {
@@ -121,16 +123,16 @@ std::vector<MenuItem> setting_items(std::initializer_list<LookIndex> settings) {
     return items;
 }
 
-// Title and help of each page, by MenuPage.
 struct PageText {
+    MenuPage page;
     std::string_view title;
     Few<std::string_view, 8> help;
 };
 // clang-format off
 constexpr auto PAGE_TEXTS = std::to_array<PageText>({
-    {"", {}},
-    {"CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
-    {"CONTROLS", {
+    {MenuPage::main, "", {}},
+    {MenuPage::sectors, "CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
+    {MenuPage::controls, "CONTROLS", {
         "W A S D  MOVE     MOUSE  AIM     LEFT BUTTON  FIRE",
         "SPACE  JUMP     1 - 8  WEAPONS     WHEEL / Q  NEXT WEAPON",
         "RIGHT BUTTON / F  SHOULDER WEAPON (FROM THE SECOND CYCLE)",
@@ -139,16 +141,17 @@ constexpr auto PAGE_TEXTS = std::to_array<PageText>({
         "ESC  MENU",
         "LIFTS AND VAULTS WORK WHEN YOU WALK UP",
         "A WALL THAT LOOKS OFF MAY GIVE WAY TO A SHOT"}},
-    {"SETTINGS", {}},
-    {"SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
-    {"MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
-    {"VIDEO", {
+    {MenuPage::settings, "SETTINGS", {}},
+    {MenuPage::sound, "SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
+    {MenuPage::mouse, "MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
+    {MenuPage::video, "VIDEO", {
         "LEFT / RIGHT OR CLICK A SIDE  CHANGE",
         "QUALITY AUTO GOES LIGHT WHEN THE CARD FALLS BEHIND"}},
-    {"GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
-    {"ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
+    {MenuPage::gameplay, "GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
+    {MenuPage::confirm, "ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
 });
 // clang-format on
+static_assert(table_is_complete(PAGE_TEXTS, &PageText::page));
 static_assert(WEAPONS == 8, "CONTROLS and the README name the keys of the weapons");
 
 // The numbers of a text that stand alone between blanks; other words are passed over.
@@ -194,6 +197,8 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
     switch (item.kind) {
         case Kind::continue_:
             return {"CONTINUE", menu.progress != 0};
+        case Kind::play_online:
+            return {"PLAY ONLINE", menu.has_lobby};
         case Kind::name:
             return {menu.name_edit ? fmt::format("NAME  {}_", *menu.name_edit)
                                    : fmt::format("NAME  {}", menu.name)};
@@ -204,8 +209,11 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
         case Kind::display_mode:
             return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
         default:
-            return {std::string(plain_item(item.kind)->name)};
+            break;
     }
+    const PlainItem* plain = plain_item(item.kind);
+    if (!plain) fatal("a menu item has no name");
+    return {std::string(plain->name)};
 }
 
 std::optional<MenuPage> menu_item_page(MenuItemKind kind) {
@@ -224,6 +232,10 @@ MenuView menu_view(const MenuState& menu, bool demo) {
     if (menu.name_edit) {
         view.help = {"TYPE THE NAME OTHERS SEE ONLINE",
                      "ENTER - KEEP IT     ESC - LEAVE IT AS IT WAS"};
+    } else if (!menu.has_lobby &&
+               menu_build_items(menu)[menu.selection].kind == Kind::play_online) {
+        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN",
+                     "START THE GAME WITH  --LOBBY ADDRESS"};
     }
     const bool quits = menu.confirm && menu.confirm->kind == Kind::quit;
     if (menu.page == MenuPage::confirm && quits) {

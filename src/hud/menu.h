@@ -59,7 +59,8 @@ struct MenuState {
     MenuPage page = MenuPage::main;
     size_t selection = 0;
     bool open = false;
-    bool in_game = false;  // a run started from the menu goes on
+    bool in_game = false;   // a run started from the menu goes on
+    bool has_lobby = true;  // or nobody can be met
     bool fullscreen = false;
     uint32_t progress = 0;  // the furthest sector reached
     std::string name{};

@@ -8,7 +8,6 @@
 #include <string_view>
 
 #include "hud/hud.h"
-#include "hud/page.h"
 
 namespace {
 
@@ -16,7 +15,7 @@ constexpr int ROW_HEIGHT = 13;   // of an item, in layout units
 constexpr int LINE_HEIGHT = 9;   // of a line of help below the items
 constexpr int ROOM_BELOW = 25;   // for two such lines
 constexpr int ROOM_ABOVE = 17;   // for the page's title
-constexpr int CLICK_WIDTH = 90;  // to both sides of the middle
+constexpr int CLICK_WIDTH = 90;  // to both sides of the middle, at least
 constexpr std::string_view TITLE = "VANTRELL";
 constexpr std::string_view SUBTITLE = "A CO-OP SHOOTER ON A DEAD STATION";
 constexpr std::string_view KEYS = "ARROWS / MOUSE  CHOOSE     ENTER / CLICK  SELECT     ESC  BACK";
@@ -41,10 +40,10 @@ void veil_draw(Canvas& page, const HudLayout& layout) {
     }
 }
 
-// Where the items leave room for it.
-void title_draw(Canvas& page, const HudLayout& layout, int items) {
+// Where what lies below leaves room for it.
+void title_draw(Canvas& page, const HudLayout& layout, int below) {
     const int top = layout.height * 12 / 100;
-    if (items < top + 36) return;
+    if (below < top + 36) return;
     shaded_text(page, (layout.width - text_width(TITLE, 5)) / 2, top, TITLE, 0xF4EAD0, 5);
     shaded_text(page, (layout.width - text_width(SUBTITLE, 1)) / 2, top + 30, SUBTITLE, 0xA898B0,
                 1);
@@ -72,12 +71,24 @@ void box_draw(Canvas& page, const HudLayout& layout, const MenuView& menu, int s
     hud_fill_box(page, left, top - 7, left + width, bottom, 0x58040306);
 }
 
+// Of the band behind a chosen item.
+int item_width(std::string_view label, int size) {
+    return 4 * size * int(label.size()) + 22;
+}
+
+// How far right of the label's middle more begins: between - and + where a value stands there.
+int value_middle(std::string_view label, int size) {
+    const size_t minus = label.rfind("-  ");
+    if (minus == label.npos || !label.ends_with('+')) return 0;
+    return 2 * size * int(minus);
+}
+
 void item_draw(Canvas& page, int y, const MenuViewItem& item, int size, bool is_chosen) {
     const int page_width = hud_layout(page).width;
     std::string text = item.label;
     uint32_t colour = 0xC8C0C8;
     if (is_chosen) {
-        const int width = 4 * size * int(text.size()) + 22;
+        const int width = item_width(text, size);
         const int left = (page_width - width) / 2;
         hud_fill_box(page, left, y - 3, left + width, y + 13, 0x80301808);
         text = fmt::format("> {} <", text);
@@ -94,7 +105,7 @@ void menu_draw(Canvas& page, const MenuView& menu) {
     const HudLayout layout = hud_layout(page);
     const int top = items_top(layout.height, menu.items.size());
     veil_draw(page, layout);
-    title_draw(page, layout, top);
+    title_draw(page, layout, menu.title.empty() ? top : top - 17);
     const int title_x = (layout.width + 1) / 2 - 2 * int(menu.title.size());
     shaded_text(page, title_x, top - 16, menu.title, 0xE8C060, 1);
 
@@ -115,15 +126,16 @@ void menu_draw(Canvas& page, const MenuView& menu) {
     shaded_text(page, (layout.width - text_width(KEYS, 1)) / 2, keys_top, KEYS, 0x807888, 1);
 }
 
-MenuPointer menu_pointer(Vec2 window, Vec2 mouse, size_t items) {
-    const PageSize page = page_size(uint32_t(window.x), uint32_t(window.z));
-    const int unit = int(page_unit(page));
-    const Vec2 point = page_point(page, window, mouse) * (1 / float(unit));
-    const float from_middle = point.x - float(int(page.width) / unit) / 2;
-    const float from_top = point.z - float(items_top(int(page.height) / unit, items)) + 3;
-    const float row = std::floor(from_top / ROW_HEIGHT);
-    MenuPointer pointer{.side = from_middle < 0 ? -1 : 1};
-    const bool hits = row >= 0 && row < float(items) && std::abs(from_middle) < CLICK_WIDTH;
-    if (hits) pointer.row = size_t(row);
-    return pointer;
+MenuPointer menu_pointer(PageSize page, Vec2 point, const MenuView& menu) {
+    const HudLayout layout = hud_layout(page);
+    const size_t items = menu.items.size();
+    const float top = float(items_top(layout.height, items) - 3);
+    const float row = std::floor((point.z / float(layout.scale) - top) / ROW_HEIGHT);
+    if (row < 0 || row >= float(items)) return {};
+
+    const std::string_view label = menu.items[size_t(row)].label;
+    const int size = letters_size(layout, menu);
+    const float right = point.x / float(layout.scale) - float(layout.width) / 2;
+    if (std::abs(right) >= float(std::max(CLICK_WIDTH, item_width(label, size) / 2))) return {};
+    return {.row = size_t(row), .change = right < float(value_middle(label, size)) ? -1 : 1};
 }

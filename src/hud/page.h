@@ -4,11 +4,13 @@
 #include <cstdint>
 
 #include "base/vectors.h"
+#include "platform/window.h"
 
 // The page over the picture, on which the HUD, the menus and the look panel are drawn. One of its
 // pixels covers a square of whole window pixels.
 
-constexpr uint32_t PAGE_ROWS = 400;  // at least, where the window has them
+constexpr uint32_t PAGE_ROWS = 400;     // at least, where the window has them
+constexpr uint32_t PAGE_COLUMNS = 320;  // likewise
 
 struct PageSize {
     uint32_t width = 1;
@@ -16,18 +18,14 @@ struct PageSize {
 };
 
 constexpr PageSize page_size(uint32_t window_width, uint32_t window_height) {
-    const uint32_t scale = std::max(window_height / PAGE_ROWS, 1u);
+    const uint32_t scale =
+        std::max(std::min(window_height / PAGE_ROWS, window_width / PAGE_COLUMNS), 1u);
     return {std::max(window_width / scale, 1u), std::max(window_height / scale, 1u)};
 }
 
 // The pixel of the page (x across, z down) under a point of the window.
 inline Vec2 page_point(PageSize page, Vec2 window, Vec2 point) {
     const Vec2 whole{float(page.width), float(page.height)};
-    const float scale = std::max(std::min(window.x / whole.x, window.z / whole.z), 0.01f);
+    const float scale = std::max(picture_scale(window, whole), 0.01f);
     return whole * 0.5f + (point - window * 0.5f) * (1 / scale);
-}
-
-// Menus are laid out in units of text: one or two pixels of the page.
-constexpr uint32_t page_unit(PageSize page) {
-    return page.width >= 640 ? 2 : 1;
 }

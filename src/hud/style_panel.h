@@ -87,8 +87,8 @@ struct LookPanel {
     uint8_t edited = 0;    // the set that is changed: 0 light, 1 dark
     size_t row = 0;
     std::optional<size_t> drag{};  // the row whose slider the mouse holds
-    uint32_t scroll = 0;           // pixels of the page
-    uint32_t page_height = 400;
+    int scroll = 0;                // pixels of the page
+    int page_height = 400;
     std::string status{};
 };
 
@@ -140,10 +140,17 @@ constexpr size_t LOOK_EDITED_ROW = 2;
 constexpr size_t LOOK_SAVE_ROW = 3;
 constexpr size_t LOOK_FIRST_SETTING = 4;
 constexpr size_t LOOK_PANEL_ROWS = LOOK_FIRST_SETTING + LOOK_COUNT;
-constexpr uint32_t LOOK_ROW_HEIGHT = 10;  // pixels of the page, as all places in the panel
+
+// In pixels of the page. The list lies between the panel's title and the help at its foot.
+constexpr int LOOK_LIST_TOP = 20;
+constexpr int LOOK_FOOT_HEIGHT = 60;
+constexpr int LOOK_ROW_HEIGHT = 10;
 
 // From the top of the list; headings of sections stand between the rows.
-uint32_t look_row_top(size_t row);
+int look_row_top(size_t row);
+
+// With all rows.
+int look_list_length();
 
 // No matter of light and darkness: both sets share the value, which lives in the light one.
 bool look_is_common(size_t setting);
@@ -157,4 +164,4 @@ enum class LookKey : uint8_t { up, down, left, right, enter, backspace, delete_ 
 void look_panel_handle_keys(LookPanel& panel, LookKey key, bool big_steps);
 
 // For a page of another height: scrolls so far that the chosen row is seen.
-void look_panel_fit(LookPanel& panel, uint32_t page_height);
+void look_panel_fit(LookPanel& panel, int page_height);

@@ -29,9 +29,6 @@ constexpr int WIDTH = 292;
 constexpr int VALUE_X = 152;
 constexpr int SLIDER_LENGTH = 82;
 constexpr int LETTER = 6;
-constexpr int LIST_TOP = 20;
-constexpr int FOOT_HEIGHT = 60;
-constexpr int LIST_LENGTH = 906;
 constexpr size_t LINE_LETTERS = 46;
 
 int letters(std::string_view text) {
@@ -51,8 +48,12 @@ std::string_view preset_name(const LookPanel& panel, uint8_t set) {
     return LOOK_PRESETS[set == 0 ? panel.preset_light : panel.preset_dark].name;
 }
 
-int row_y(const LookPanel& panel, size_t row) {
-    return LIST_TOP + int(look_row_top(row)) - int(panel.scroll);
+// Empty while the row is scrolled out of the list.
+std::optional<int> row_y(const LookPanel& panel, size_t row) {
+    const int y = LOOK_LIST_TOP + look_row_top(row) - panel.scroll;
+    const bool is_shown =
+        y >= LOOK_LIST_TOP && y + LOOK_ROW_HEIGHT <= panel.page_height - LOOK_FOOT_HEIGHT;
+    return is_shown ? std::optional(y) : std::nullopt;
 }
 
 // A row of settings, and the set of values that it shows.
@@ -133,11 +134,11 @@ void preset_draw(Canvas& page, const LookPanel& panel, uint8_t set, int y, uint3
 // How much of each set is in the picture now, behind the rows of their presets.
 void shares_draw(Canvas& page, const LookPanel& panel, float dark_share) {
     for (const size_t row : {LOOK_PRESET_ROW_LIGHT, LOOK_PRESET_ROW_DARK}) {
-        const int y = row_y(panel, row);
-        if (y < LIST_TOP) continue;
+        const auto y = row_y(panel, row);
+        if (!y) continue;
         const float share = row == LOOK_PRESET_ROW_DARK ? dark_share : 1 - dark_share;
         const std::string percent = fmt::format("{:.0f}%", share * 100);
-        text_before(page, 283, y, percent, percent == "0%" ? FAINT : BLUE);
+        text_before(page, 283, *y, percent, percent == "0%" ? FAINT : BLUE);
     }
 }
 
@@ -160,22 +161,19 @@ void row_draw(Canvas& page, const LookPanel& panel, size_t row, int y) {
 }
 
 void rows_draw(Canvas& page, const LookPanel& panel) {
-    const int bottom = int(page.height) - FOOT_HEIGHT;
     for (size_t row = 0; row < LOOK_PANEL_ROWS; ++row) {
-        const int y = row_y(panel, row);
-        if (y < LIST_TOP) continue;
-        if (y + int(LOOK_ROW_HEIGHT) > bottom) return;
-        row_draw(page, panel, row, y);
+        if (const auto y = row_y(panel, row)) row_draw(page, panel, row, *y);
     }
 }
 
 void scroll_draw(Canvas& page, const LookPanel& panel) {
-    const int shown = int(page.height) - LIST_TOP - FOOT_HEIGHT;
-    if (shown >= LIST_LENGTH || shown <= 0) return;
-    const int length = shown * shown / LIST_LENGTH;
-    const int top = int(panel.scroll) * (shown - length) / (LIST_LENGTH - shown);
-    canvas_fill_rect(page, 289, LIST_TOP, 2, shown, 0x181818);
-    canvas_fill_rect(page, 289, LIST_TOP + top, 2, length, FRAME);
+    const int whole = look_list_length();
+    const int shown = panel.page_height - LOOK_LIST_TOP - LOOK_FOOT_HEIGHT;
+    if (shown >= whole || shown <= 0) return;
+    const int length = shown * shown / whole;
+    const int top = panel.scroll * (shown - length) / (whole - shown);
+    canvas_fill_rect(page, 289, LOOK_LIST_TOP, 2, shown, 0x181818);
+    canvas_fill_rect(page, 289, LOOK_LIST_TOP + top, 2, length, FRAME);
 }
 
 std::string_view status_tag(const LookPanel& panel) {
@@ -240,4 +238,21 @@ void look_panel_draw(Canvas& page, const LookPanel& panel, float dark_share) {
     scroll_draw(page, panel);
     canvas_fill_rect(page, 0, height - 58, WIDTH, 1, FRAME);
     foot_draw(page, foot_text(panel));
+}
+
+LookPointer look_panel_pointer(const LookPanel& panel, Vec2 point) {
+    LookPointer pointer{.share = clamp((point.x - VALUE_X) / SLIDER_LENGTH, 0, 1)};
+    if (point.x < 0 || point.x >= WIDTH) return pointer;
+    for (size_t row = 0; row < LOOK_PANEL_ROWS; ++row) {
+        const auto y = row_y(panel, row);
+        if (y && point.z >= float(*y) && point.z < float(*y + LOOK_ROW_HEIGHT)) pointer.row = row;
+    }
+    if (!pointer.row) return pointer;
+    if (*pointer.row < LOOK_SAVE_ROW) {
+        pointer.key = point.x < VALUE_X + 20 ? LookKey::left : LookKey::right;
+    } else if (*pointer.row >= LOOK_FIRST_SETTING) {
+        const LookSetting& setting = LOOK_SETTINGS[*pointer.row - LOOK_FIRST_SETTING];
+        pointer.slider = setting.kind == LookKind::number && point.x >= VALUE_X - 4;
+    }
+    return pointer;
 }

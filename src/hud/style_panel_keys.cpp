@@ -5,8 +5,7 @@
 
 namespace {
 
-constexpr uint32_t SECTION_HEIGHT = 12;  // of a heading above a row
-constexpr int WHOLE_HEIGHT = 986;        // that shows the panel without scrolling
+constexpr int SECTION_HEIGHT = 12;  // of a heading above a row
 
 bool opens_section(size_t row) {
     return row >= LOOK_FIRST_SETTING && !LOOK_SETTINGS[row - LOOK_FIRST_SETTING].section.empty();
@@ -77,22 +76,27 @@ void all_reset(LookPanel& panel) {
     panel.status = "ВСЁ ВОЗВРАЩЕНО К НАБОРУ";
 }
 
-// So far that the chosen row is seen.
+// So far that the chosen row is seen, with one above it and two below.
 void rows_scroll(LookPanel& panel) {
-    const int top = int(look_row_top(panel.row));
-    const int height = int(panel.page_height);
+    const int top = look_row_top(panel.row);
+    const int shown = panel.page_height - LOOK_LIST_TOP - LOOK_FOOT_HEIGHT;
     const bool has_heading = panel.row < LOOK_FIRST_SETTING || opens_section(panel.row);
-    int scroll = std::max(int(panel.scroll), top - height + 110);
-    scroll = std::min(scroll, top - (has_heading ? int(SECTION_HEIGHT) : 0) - 10);
-    panel.scroll = uint32_t(clamp(scroll, 0, std::max(WHOLE_HEIGHT - height, 0)));
+    const int lowest = top + 3 * LOOK_ROW_HEIGHT - shown;
+    const int highest = top - LOOK_ROW_HEIGHT - (has_heading ? SECTION_HEIGHT : 0);
+    const int scroll = std::min(std::max(panel.scroll, lowest), highest);
+    panel.scroll = clamp(scroll, 0, std::max(look_list_length() - shown, 0));
 }
 
 }  // namespace
 
-uint32_t look_row_top(size_t row) {
-    uint32_t top = uint32_t(row) * LOOK_ROW_HEIGHT;
+int look_row_top(size_t row) {
+    int top = int(row) * LOOK_ROW_HEIGHT;
     for (size_t i = 0; i <= row; ++i) top += opens_section(i) ? SECTION_HEIGHT : 0;
     return top;
+}
+
+int look_list_length() {
+    return look_row_top(LOOK_PANEL_ROWS - 1) + LOOK_ROW_HEIGHT;
 }
 
 bool look_is_common(size_t setting) {
@@ -132,7 +136,7 @@ void look_panel_handle_keys(LookPanel& panel, LookKey key, bool big_steps) {
     rows_scroll(panel);
 }
 
-void look_panel_fit(LookPanel& panel, uint32_t page_height) {
+void look_panel_fit(LookPanel& panel, int page_height) {
     if (panel.page_height == page_height) return;
     panel.page_height = page_height;
     rows_scroll(panel);

@@ -3,6 +3,7 @@
 
 #include "base/lists.h"
 #include "base/numbers.h"
+#include "base/tables.h"
 #include "levelgen/levelgen_phases.h"
 
 namespace {
@@ -351,22 +352,24 @@ constexpr int OPEN_SKY = 560;
 
 // In steps of 16 above the floor.
 struct CeilingSteps {
+    RoomKind kind;
     int lowest;
     int highest;
 };
 constexpr auto CEILINGS = std::to_array<CeilingSteps>({
-    {9,  11}, // start
-    {9,  13}, // plain
-    {18, 28}, // hall
-    {14, 20}, // store
-    {12, 18}, // pool
-    {16, 26}, // round
-    {22, 30}, // boss: the giant needs them in a narrow place too
+    {RoomKind::start, 9,  11},
+    {RoomKind::plain, 9,  13},
+    {RoomKind::hall,  18, 28},
+    {RoomKind::store, 14, 20},
+    {RoomKind::pool,  12, 18},
+    {RoomKind::round, 16, 26},
+    {RoomKind::boss,  22, 30}, // the giant needs them in a narrow place too
 });
+static_assert(table_is_complete(CEILINGS, &CeilingSteps::kind));
 
 int ceiling_draw(GenState& state, const GenRoom& room) {
     if (state.theme.outdoor) return OPEN_SKY;
-    auto [lowest, highest] = CEILINGS[size_t(room.kind)];
+    auto [_, lowest, highest] = CEILINGS[size_t(room.kind)];
     if (state.theme.narrow && room.kind != RoomKind::boss) {
         lowest = 9;
         highest = std::min(highest, 14);

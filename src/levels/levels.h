@@ -324,6 +324,7 @@ struct Eye {
     uint8_t section = 0;   // the section that it wakes, 0 none
     uint8_t target = 255;  // marine id
     EyeState state = EyeState::sweep;
+    bool is_known_to_shut = false;  // marines have been told for how long
 };
 
 struct WaveMachine {

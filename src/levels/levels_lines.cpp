@@ -6,9 +6,11 @@
 #include <array>
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "base/numbers.h"
+#include "base/tables.h"
 #include "base/text.h"
 #include "game/player.h"
 #include "levels/levels_rooms.h"
@@ -17,46 +19,18 @@
 
 namespace {
 
-// By SpawnKind.
-constexpr auto SPAWN_WORDS = std::to_array<std::string_view>({
-    "grey",   "warrior",  "brute",       "spitter",    "stalker", "wraith",  "warlock",
-    "loader", "gardener", "driller",     "siege",      "obelisk", "lasher",  "coil",
-    "turret", "overlord", "broodmother", "voidtyrant", "arsenal", "serpent", "health",
-    "armor",  "shells",   "nails",       "rockets",    "cells",   "fuse",    "map",
-});
-
-constexpr auto RANK_WORDS = std::to_array<std::string_view>({"common", "armoured", "champion"});
-
-// By TitanKind.
-constexpr auto TITAN_WORDS =
-    std::to_array<std::string_view>({"arch", "pylon", "forge", "bastion", "herald"});
-
-// By PropKind.
-constexpr auto PROP_WORDS = std::to_array<std::string_view>({
-    "crate",
-    "barrel",
-    "console",
-    "pipes",
-    "reactor",
-    "pod",
-    "cocoon",
-    "valve",
-    "crystal",
-    "strut",
-    "charge",
-});
-
 constexpr size_t MAX_TITANS = 8;
 constexpr uint32_t LOOKS = 90;
 
-// The position of the word in the table; refuses the line when it has none.
-template <size_t N>
-size_t word_index(EntityLine& line, const std::array<std::string_view, N>& words,
-                  std::string_view word) {
-    const size_t index = size_t(std::ranges::find(words, word) - words.begin());
-    if (index < N) return index;
-    line_refuse(line, fmt::to_string(fmt::join(words, ", ")));
-    return 0;
+// Level texts use the names that the code has for kinds. Refuses the line when none has this one.
+template <class Kind>
+Kind line_kind(EntityLine& line, std::string_view word) {
+    constexpr auto& ALL = ENUM_NAMES<Kind>;
+    constexpr std::span WORDS = std::span(ALL).first(ALL.size() - (ALL.back() == "none"));
+    const size_t index = size_t(std::ranges::find(WORDS, word) - WORDS.begin());
+    if (index < WORDS.size()) return Kind(index);
+    line_refuse(line, fmt::to_string(fmt::join(WORDS, ", ")));
+    return Kind{};
 }
 
 size_t weapon_slot(EntityLine& line) {
@@ -78,8 +52,9 @@ Section& section_of(Level& level, uint8_t number) {
 // KIND, KIND:RANK or KIND:RANK:giant
 void read_spawn(Level& level, EntityLine& line) {
     const auto parts = text_split(line_word(line), ':');
-    const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, parts[0]));
-    const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
+    const auto kind = line_kind<SpawnKind>(line, parts[0]);
+    const auto rank =
+        parts.size() > 1 ? line_kind<MachineRank>(line, parts[1]) : MachineRank::common;
     if (parts.size() > 2) {
         if (parts[2] != "giant" || !is_boss_kind(machine_kind_of(kind))) line_refuse(line);
         level.giants.push_back(level.things.size());
@@ -89,7 +64,7 @@ void read_spawn(Level& level, EntityLine& line) {
 }
 
 void read_cache(Level& level, EntityLine& line) {
-    const auto kind = SpawnKind(word_index(line, SPAWN_WORDS, line_word(line)));
+    const auto kind = line_kind<SpawnKind>(line, line_word(line));
     if (machine_kind_of(kind) != MachineKind::none) line_refuse(line);
     const Vec2 at = line_point(line);
     level.caches.push_back(level.things.size());
@@ -140,7 +115,7 @@ void read_prop_role(Level& level, EntityLine& line, size_t prop) {
 
 void read_prop(Level& level, EntityLine& line) {
     const std::string_view word = line_word(line);
-    const auto kind = PropKind(word_index(line, PROP_WORDS, word == "chain" ? "strut" : word));
+    const auto kind = line_kind<PropKind>(line, word == "chain" ? "strut" : word);
     const Vec2 at = line_point(line);
     const float rotation = line_degrees(line);
     const size_t number = level_add_prop(level, kind, rotation, line_number(line));
@@ -150,7 +125,7 @@ void read_prop(Level& level, EntityLine& line) {
 
 void read_titan(Level& level, EntityLine& line) {
     TitanSpot titan;
-    titan.kind = TitanKind(word_index(line, TITAN_WORDS, line_word(line)));
+    titan.kind = line_kind<TitanKind>(line, line_word(line));
     titan.pos = line_point(line);
     if (line_next_is_number(line)) titan.yaw = line_degrees(line);
     while (line_has_more(line)) {
@@ -228,9 +203,10 @@ void read_hall(Level& level, EntityLine& line) {
 void read_wave(Level& level, EntityLine& line) {
     const uint8_t number = line_group(line);
     const auto parts = text_split(line_word(line), ':', 2);
-    const MachineKind kind = machine_kind_of(SpawnKind(word_index(line, SPAWN_WORDS, parts[0])));
+    const MachineKind kind = machine_kind_of(line_kind<SpawnKind>(line, parts[0]));
     if (kind == MachineKind::none) line_refuse(line);
-    const auto rank = MachineRank(parts.size() > 1 ? word_index(line, RANK_WORDS, parts[1]) : 0);
+    const auto rank =
+        parts.size() > 1 ? line_kind<MachineRank>(line, parts[1]) : MachineRank::common;
     const Vec2 at = line_point(line);
     if (!line.refused) section_of(level, number).wave.push_back({at.x, at.z, kind, rank});
 }

@@ -34,7 +34,7 @@ constexpr auto PROP_SIZES = [] {
         {charge,  13, 40, 16       },
     });
 }();
-static_assert(table_is_complete(PROP_SIZES, &PropSize::kind, ENUM_SIZE<PropKind>));
+static_assert(table_is_complete(PROP_SIZES, &PropSize::kind));
 
 constexpr int PICK_TRIES = 240;
 

@@ -179,6 +179,23 @@ bool wall_is_low(const Level& level, Cell wall) {
     });
 }
 
+// Who walks into a liquid must have seen it. Acid that can be drained may drown what lies behind
+// it.
+void check_liquid(const Survey& survey, Cell cell) {
+    const Level& level = survey.level;
+    const auto [kind, surface] = world_liquid_at(level, cell_centre(cell));
+    if (kind == LiquidKind::chasm)
+        fault(survey, "the liquid at {},{} looks like a floor", cell.x, cell.z);
+    const bool is_bright = kind == LiquidKind::acid || kind == LiquidKind::melt;
+    if (!is_bright || level.pool_of[world_index(level, cell)]) return;
+    for (const Cell side : CELL_SIDES) {
+        const Cell shore{cell.x + side.x, cell.z + side.z};
+        if (world_cell_is_open(level, shore) && !world_cell_is_wet(level, shore) &&
+            world_floor_at(level, shore) < surface)
+            fault(survey, "the liquid at {},{} stands above the floor beside it", cell.x, cell.z);
+    }
+}
+
 }  // namespace
 
 bool is_campaign(const Level& level) {
@@ -238,6 +255,7 @@ void check_ground(const Survey& survey) {
                              cell.z + 1 == int(level.height);
         const bool is_open = world_cell_is_open(level, cell);
         if (at_edge && is_open) fault(survey, "no wall at the edge at {},{}", cell.x, cell.z);
+        check_liquid(survey, cell);
         if (!level.outdoor) continue;
         if (!is_open && wall_is_low(level, cell))
             fault(survey, "the wall at {},{} is lower than 96", cell.x, cell.z);

@@ -29,14 +29,14 @@ public:
     // What a test may do to its games.
     void answer_next(int status, std::string body);  // in place of the true answer
     void forget_games();
-    void cut_pipes();
     size_t games() const;
 
     // What games have reported, a batch each.
     std::vector<std::string> reports() const;
 
-private:
     struct State;
-    std::shared_ptr<State> state;
+
+private:
+    std::unique_ptr<State> state;
     std::thread thread;
 };

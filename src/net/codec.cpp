@@ -18,12 +18,12 @@ namespace {
 
 constexpr size_t LONGEST_FOG_CHUNK = 266;
 constexpr size_t LONGEST_WORLD_BLOCK = 167;
-constexpr uint8_t LAST_FORM = 6;  // of a machine
+constexpr size_t MACHINE_FORMS = 7;
 
 // What arrives can name more than its enumeration has: then it is the first entry.
 template <class Kind>
-void hold(Kind& value, Kind last) {
-    if (value > last) value = Kind{};
+void hold(Kind& value, size_t count = ENUM_SIZE<Kind>) {
+    if (size_t(value) >= count) value = Kind{};
 }
 
 // What no marine ever reaches is as wrong as what is no number: the game could not go on with it.
@@ -43,7 +43,7 @@ template <class Bytes>
 void drop_bytes(Bytes& bytes, auto& drop) {
     bytes.uint8(drop.drop_id);
     bytes.uint8(drop.kind);
-    if constexpr (Bytes::READS) hold(drop.kind, PickupKind::map);
+    if constexpr (Bytes::READS) hold(drop.kind);
     bytes.scaled16(drop.pos.x, 4);
     bytes.scaled16(drop.pos.z, 4);
     bytes.scaled8_down(drop.life, 1);
@@ -103,7 +103,7 @@ void marine_bytes(Bytes& bytes, auto& marine) {
         marine.state_time = wait;
         marine.bleed_out = is_down ? bleed_out : 0;
         marine.weapon = std::min<uint8_t>(marine.weapon, WEAPONS - 1);
-        hold(marine.hands, ViewmodelState::inspect);
+        hold(marine.hands);
     }
 }
 
@@ -129,9 +129,9 @@ void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.half_turn(machine.pitch);
     bytes.half_turn(machine.head_yaw);
     if constexpr (Bytes::READS) {
-        hold(machine.kind, MachineKind::turret);
-        hold(machine.rank, MachineRank::champion);
-        hold(machine.form, LAST_FORM);
+        hold(machine.kind, MACHINE_KINDS);
+        hold(machine.rank);
+        hold(machine.form, MACHINE_FORMS);
     }
 }
 
@@ -145,7 +145,7 @@ void projectile_bytes(Bytes& bytes, auto& shot) {
         bytes.uint8(shot.owner);
         bytes.uint16(shot.input_seq);
     }
-    if constexpr (Bytes::READS) hold(shot.type, ProjectileType::breath);
+    if constexpr (Bytes::READS) hold(shot.type);
 }
 
 template <class Bytes>
@@ -232,9 +232,9 @@ void titan_bytes(Bytes& bytes, auto& titan) {
     bytes.turn(titan.ring_yaw);
     if constexpr (Bytes::READS) {
         if (ring_is_to_come) titan.ring_time = -9;
-        titan.kind = std::min(titan.kind, TitanKind::herald);
-        hold(titan.phase, TitanPhase::barrage);
-        hold(titan.prev_phase, TitanPhase::barrage);
+        titan.kind = std::min(titan.kind, TitanKind(TITAN_KINDS - 1));
+        hold(titan.phase);
+        hold(titan.prev_phase);
     }
 }
 

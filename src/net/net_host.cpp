@@ -223,6 +223,12 @@ std::vector<SeatEvent> host_receive(NetHost& host, Instant now) {
     return std::move(in.events);
 }
 
+size_t host_marines_present(const NetHost& host, Instant now) {
+    return 1 + size_t(std::ranges::count_if(host.peers, [&](const Peer& peer) {
+               return seconds_between(peer.heard_at, now) <= LOST_SILENCE;
+           }));
+}
+
 void host_tell_roster(NetHost& host, Instant now) {
     if (host.peers.empty()) return;
     if (host.roster_sent_at && seconds_between(*host.roster_sent_at, now) < ROSTER_INTERVAL) return;

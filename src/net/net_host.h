@@ -21,5 +21,8 @@ struct SeatEvent {
 // goodbye or is silent for too long loses the seat.
 std::vector<SeatEvent> host_receive(NetHost& host, Instant now);
 
+// The host, and the guests that are still heard.
+size_t host_marines_present(const NetHost& host, Instant now);
+
 // Once a second, and at once when somebody has come or gone.
 void host_tell_roster(NetHost& host, Instant now);

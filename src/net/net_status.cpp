@@ -81,6 +81,15 @@ std::string prediction_text(const Net& net, const PredictState& predict) {
 
 }  // namespace
 
+std::string net_notice_text(const Net& net, Instant now) {
+    constexpr double SILENCE = 1.5;  // seconds in which the host's machines stand still
+    const NetClient* client = net_client(net);
+    if (client && !client->notice && seconds_between(client->heard_at, now) > SILENCE)
+        return fmt::format("NO NEWS FROM {}...",
+                           client->roster.empty() ? "THE HOST" : client->roster[0].name);
+    return net.session ? session_status_text(*net.session, now) : "";
+}
+
 std::string net_status_line(const Net& net, const Game& game) {
     const std::string names =
         list_text(net.roster, [](const RosterEntry& row) { return row.name; });

@@ -46,7 +46,7 @@ std::optional<LobbyEntry> best_game_to_join(std::span<const LobbyEntry> list,
 }
 
 std::optional<LobbyEntry> lobby_find_successor(std::span<const LobbyEntry> list,
-                                               std::string_view continued, uint8_t highest_seat,
+                                               std::string_view continued, int highest_seat,
                                                const Chooser& chooser) {
     if (continued.empty()) return {};
     return choose(
@@ -57,6 +57,20 @@ std::optional<LobbyEntry> lobby_find_successor(std::span<const LobbyEntry> list,
         [](const LobbyEntry& a, const LobbyEntry& b) {
             return std::tie(a.seat, b.age, a.id) < std::tie(b.seat, a.age, b.id);
         });
+}
+
+std::optional<LobbyEntry> lobby_find_game(std::span<const LobbyEntry> list, std::string_view id,
+                                          const Chooser& chooser) {
+    const auto game = std::ranges::find(list, id, &LobbyEntry::id);
+    if (game == list.end() || !suits(*game, chooser)) return {};
+    return *game;
+}
+
+std::optional<LobbyEntry> lobby_find_friends(std::span<const LobbyEntry> list,
+                                             std::string_view lost, int highest_seat,
+                                             const Chooser& chooser) {
+    const auto heir = lobby_find_successor(list, lost, highest_seat, chooser);
+    return heir ? heir : lobby_find_game(list, lost, chooser);
 }
 
 std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list,
@@ -72,6 +86,19 @@ std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list
         [](const LobbyEntry& a, const LobbyEntry& b) {
             return a.players != b.players ? a.players > b.players : a.age > b.age;
         });
+}
+
+std::optional<LobbyEntry> company_to_move_to(std::span<const LobbyEntry> list, std::string_view own,
+                                             const Chooser& chooser) {
+    std::vector<LobbyEntry> others(list.begin(), list.end());
+    std::erase_if(others, [&](const LobbyEntry& entry) { return entry.id == own; });
+    constexpr uint64_t WAITS = 20;  // seconds; who wants to come here has done so by then
+    return choose(
+        others,
+        [&](const LobbyEntry& entry) {
+            return (entry.players > 1 || entry.age > WAITS) && is_joinable(entry, others, chooser);
+        },
+        [](const LobbyEntry& a, const LobbyEntry& b) { return a.players > b.players; });
 }
 
 size_t count_other_versions(std::span<const LobbyEntry> list, std::string_view version) {

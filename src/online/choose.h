@@ -23,12 +23,26 @@ std::optional<LobbyEntry> best_game_to_join(std::span<const LobbyEntry> list,
 // The game that goes on with another one, held by a seat up to `highest_seat`: the lowest seat
 // first.
 std::optional<LobbyEntry> lobby_find_successor(std::span<const LobbyEntry> list,
-                                               std::string_view continued, uint8_t highest_seat,
+                                               std::string_view continued, int highest_seat,
                                                const Chooser& chooser);
+
+// The game with that id, when its host is still heard and has room.
+std::optional<LobbyEntry> lobby_find_game(std::span<const LobbyEntry> list, std::string_view id,
+                                          const Chooser& chooser);
+
+// Where the marines of a lost game are: in the one that goes on with it, or still in itself, when
+// only the own line had failed.
+std::optional<LobbyEntry> lobby_find_friends(std::span<const LobbyEntry> list,
+                                             std::string_view lost, int highest_seat,
+                                             const Chooser& chooser);
 
 // For a host who plays alone: an older game than its own.
 std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list,
                                                 std::string_view own, const Chooser& chooser);
+
+// The same when there is none: a game in which others have met, or whose host waits for somebody.
+std::optional<LobbyEntry> company_to_move_to(std::span<const LobbyEntry> list, std::string_view own,
+                                             const Chooser& chooser);
 
 // Open games that only another version of the program can join.
 size_t count_other_versions(std::span<const LobbyEntry> list, std::string_view version);

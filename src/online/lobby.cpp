@@ -192,7 +192,7 @@ std::expected<Entries, std::string> list_ask(const std::string& base) {
     if (!answer) return std::unexpected(answer.error());
     if (answer->status != 200)
         return std::unexpected(
-            fmt::format("{} {}", answer->status, text_repair(answer->body.substr(0, 80))));
+            fmt::format("{} {}", answer->status, text_repair(text_cut(answer->body, 80))));
     return lobby_list_read(answer->body);
 }
 
@@ -279,7 +279,7 @@ std::string lobby_error_text(const LobbyError& error) {
 
 Lobby lobby_open(std::vector<std::string> bases) {
     auto lobby = std::make_shared<LobbyClient>();
-    lobby->bases = bases.empty() ? LOBBY_ADDRESSES : std::move(bases);
+    lobby->bases = std::move(bases);
     for (std::string& base : lobby->bases) {
         if (!base.contains("://")) base.insert(0, "http://");
         while (base.ends_with('/')) base.pop_back();

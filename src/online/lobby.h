@@ -17,10 +17,6 @@
 // The lobby: a service at several addresses that knows which games are open. Each call has a thread
 // of its own and answers with a message.
 
-// What is asked when the command line names no other.
-inline const std::vector<std::string> LOBBY_ADDRESSES{
-    "https://lobby1.invalid", "https://lobby2.invalid", "https://lobby3.invalid"};
-
 // A game that somebody has open.
 struct LobbyEntry {
     std::string id{};
@@ -91,6 +87,7 @@ struct LobbyClient {
 };
 using Lobby = std::shared_ptr<LobbyClient>;
 
+// At least one address.
 Lobby lobby_open(std::vector<std::string> bases);
 
 // All answers that have come since the last call.

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/text.h"
 #include "game/game_messages.h"
 #include "levels/levels_texts.h"
 #include "net/net_client.h"
@@ -13,8 +14,7 @@
 
 namespace {
 
-constexpr double RETRY_TIME = 30;   // seconds
-constexpr double NOTICE_TIME = 10;  // longer than a marine takes to arrive
+constexpr double NOTICE_TIME = 10;  // seconds, longer than a marine takes to arrive
 
 void look_fail(SessionWork& work, const LobbyError& error) {
     Session& session = work.session;
@@ -26,7 +26,17 @@ void look_fail(SessionWork& work, const LobbyError& error) {
     }
     session.told_unreachable = true;
     session.state = SessionState::out_of_reach;
-    session.retry_at = instant_after(work.now, RETRY_TIME);
+    session.retry_at = instant_after(work.now, retry_time(session));
+}
+
+// Whoever goes on with a lost game opens it to the others, unless they are elsewhere already.
+void lost_game_open(SessionWork& work, const std::vector<LobbyEntry>& list) {
+    const Session& session = work.session;
+    const auto friends = lobby_find_friends(list, session.previous_game, 255, chooser_of(session));
+    const bool is_own = friends && friends->after == session.previous_game &&
+                        friends->seat == session.previous_seat;  // of an earlier attempt
+    if (!friends || is_own) return register_start(work);
+    friends_join(work, *friends);
 }
 
 void look_take(SessionWork& work, const Listed& answer) {
@@ -36,6 +46,7 @@ void look_take(SessionWork& work, const Listed& answer) {
     const auto& list = *answer.result;
     console_line(
         fmt::format("online: lobby answered in {:.2f} s: {} game(s)", answer.seconds, list.size()));
+    if (!session.previous_game.empty()) return lost_game_open(work, list);
     if (!session.join_others) return register_start(work);
     if (const auto best = best_game_to_join(list, chooser_of(session)))
         return join_start(work, *best);
@@ -80,6 +91,10 @@ std::string_view session_state_name(SessionState state) {
     return NAMES[size_t(state)];
 }
 
+double retry_time(const Session& session) {
+    return session.previous_game.empty() ? 30 : 3;
+}
+
 Chooser chooser_of(const Session& session) {
     return {session.build, session.skipped};
 }
@@ -101,7 +116,7 @@ GameSummary summary_of(const SessionWork& work, size_t players) {
     const std::string map = fmt::format("{} {}", level.index, sector_display_name(level));
     return {.name = work.session.name,
             .version = work.session.build,
-            .map = map.substr(0, LONGEST_MAP),
+            .map = std::string(text_cut(map, LONGEST_MAP)),
             .phase = std::string(PHASES[size_t(work.game.end_state)]),
             .after = work.session.previous_game,
             .seat = work.session.previous_seat,
@@ -110,13 +125,12 @@ GameSummary summary_of(const SessionWork& work, size_t players) {
 
 Session online_session_new(const std::vector<std::string>& lobbies, std::string_view name,
                            std::string_view build, bool join_others) {
-    // Who neither named a lobby nor looks for others misses nothing when there is none.
     Session session{.name = std::string(name),
                     .build = std::string(build),
                     .join_others = join_others,
                     .lobby = lobby_open(lobbies),
-                    .started = instant_now(),
-                    .told_unreachable = lobbies.empty() && !join_others};
+                    .started = instant_now()};
+    console_line(fmt::format("online: {} looks for games (netver {})", name, build));
     list_start(session, ListPurpose::look);
     return session;
 }
@@ -135,6 +149,7 @@ bool session_tick(Net& net, Game& game, Instant now, float seconds) {
 std::string session_status_text(const Session& session, Instant now) {
     switch (session.state) {
         case SessionState::looking:
+            if (!session.previous_game.empty()) break;  // the own game goes on
             return "LOOKING FOR GAMES ONLINE...";
         case SessionState::joining:
             return fmt::format("{} {}...", session.lost ? "RECONNECTING TO" : "JOINING",

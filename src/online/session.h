@@ -87,7 +87,7 @@ struct Session {
     uint8_t previous_seat = 0;
 };
 
-// Starts to look for games. An empty list of lobbies stands for the built-in ones.
+// Starts to look for games in these lobbies.
 Session online_session_new(const std::vector<std::string>& lobbies, std::string_view name,
                            std::string_view build, bool join_others);
 

@@ -4,6 +4,7 @@
 
 #include "base/lists.h"
 #include "game/game_messages.h"
+#include "net/net_host.h"
 #include "net/pipe_link.h"
 #include "online/session_steps.h"
 #include "platform/system.h"
@@ -15,7 +16,6 @@ namespace {
 constexpr double BEAT_PAUSE = 3;  // seconds, like the rest
 constexpr double FAST_BEAT_PAUSE = 1;
 constexpr double FAST_BEATS = 20;
-constexpr double RETRY_TIME = 30;
 constexpr double FIRST_LOOK = 6;
 constexpr double LONGEST_LOOK_PAUSE = 120;
 
@@ -43,7 +43,7 @@ void registration_fail(SessionWork& work, const LobbyError& error) {
         session.state = SessionState::offline;
         return;
     }
-    const double wait = error.retry_after ? double(*error.retry_after) : RETRY_TIME;
+    const double wait = error.retry_after ? double(*error.retry_after) : retry_time(session);
     console_line(fmt::format("online: cannot register our game ({}); {}again in {} s",
                              lobby_error_text(error), session.open ? "" : "solo, ", wait));
     if (session.open) {
@@ -68,7 +68,8 @@ void beat_send(SessionWork& work, const NetHost& host) {
     open.beats = true;
     open.next_beat =
         instant_after(work.now, work.now < open.fast_until ? FAST_BEAT_PAUSE : BEAT_PAUSE);
-    lobby_beat(work.session.lobby, open.registration, summary_of(work, host.peers.size() + 1));
+    lobby_beat(work.session.lobby, open.registration,
+               summary_of(work, host_marines_present(host, work.now)));
 }
 
 // Looks less and less often, and soon again when the last guest has left.
@@ -166,31 +167,26 @@ void alone_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     const std::string& own = session.open->registration.id;
     const Chooser chooser = chooser_of(session);
 
-    // The lost host is still there, and not alone: it was the own line that had failed. The lobby
-    // forgets a game that has truly ended before the second look.
-    const auto lost = std::ranges::find(list, session.previous_game, &LobbyEntry::id);
-    if (session.open->look_pause > 2 * FIRST_LOOK && lost != list.end() && lost->players > 1 &&
-        lost->players < lost->most && lost->version == session.build) {
-        console_line(fmt::format("online: the game of {} still goes on: back to it", lost->name));
-        return join_start(work, *lost);
-    }
-
-    auto successor = lobby_find_successor(list, own, 255, chooser);
-    if (!successor) {
-        // Another marine of the same lost game goes on with it too, from a lower seat.
-        successor =
-            lobby_find_successor(list, session.previous_game, session.previous_seat, chooser);
-        if (successor && (successor->id == own || successor->seat >= session.previous_seat))
-            successor.reset();
-    }
-    if (successor) {
+    auto heir = lobby_find_successor(list, own, 255, chooser);
+    if (!heir)  // another marine of the same lost game
+        heir =
+            lobby_find_successor(list, session.previous_game, session.previous_seat - 1, chooser);
+    if (heir) {
         console_line(fmt::format("online: alone, and the game of {} goes on with ours: moving over",
-                                 successor->name));
-        return join_start(work, *successor);
+                                 heir->name));
+        return join_start(work, *heir);
     }
+    // A lost host who is alone as well comes here.
+    const auto lost = lobby_find_game(list, session.previous_game, chooser);
+    if (lost && lost->players > 1) return friends_join(work, *lost);
     if (const auto older = older_game_to_move_to(list, own, chooser)) {
         console_line(
             fmt::format("online: still alone, moving over to the older game of {}", older->name));
-        join_start(work, *older);
+        return join_start(work, *older);
+    }
+    if (const auto company = company_to_move_to(list, own, chooser)) {
+        console_line(
+            fmt::format("online: still alone, moving over to the game of {}", company->name));
+        join_start(work, *company);
     }
 }

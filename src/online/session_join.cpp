@@ -70,13 +70,15 @@ void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
 
 void arrival_log(const SessionWork& work, const JoinTarget& target, uint32_t sector) {
     const double arrived = seconds_between(target.since, work.now);
+    // The pipe begins to open with the answer.
     console_line(fmt::format(
         "online: JOINED {} {:.2f} s after the start (lobby list took {:.2f} s; from the join "
-        "request: answer {:.2f} s, welcome {:.2f} s, first snapshot {:.2f} s); sector {}, id {}, "
-        "path: {}",
+        "request: answer {:.2f} s, pipe {:.2f} s, welcome {:.2f} s, first snapshot {:.2f} s); "
+        "sector {}, id {}, path: {}",
         target.entry.name, seconds_between(work.session.started, work.now),
-        work.session.list_seconds, target.answered, target.welcomed.value_or(arrived), arrived,
-        sector, target.client->seat, target.client->link->status(target.client->host)));
+        work.session.list_seconds, target.answered, target.answered,
+        target.welcomed.value_or(arrived), arrived, sector, target.client->seat,
+        target.client->link->status(target.client->host)));
 }
 
 void return_log(const Game& game, const std::string& host) {

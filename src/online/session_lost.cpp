@@ -54,7 +54,7 @@ void host_lose(SessionWork& work, const NetClient& client, bool has_left) {
     console_line(fmt::format("online: host {} {} {:.2f} s after the start", session.current.name,
                              has_left ? "left" : "stopped answering",
                              seconds_between(session.started, work.now)));
-    session.skipped.push_back(session.current.id);
+    if (has_left) session.skipped.push_back(session.current.id);
     LostHost lost{.game = session.current.id,
                   .name = session.current.name,
                   .seat = work.net.last_snapshot->host_seat,
@@ -120,9 +120,15 @@ void rejoin_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     Session& session = work.session;
     if (!session.lost || session.state != SessionState::rejoining || session.target) return;
     const LostHost& lost = *session.lost;
-    const auto game = lobby_find_successor(list, lost.game, lost.candidate, chooser_of(session));
+    const auto game = lobby_find_friends(list, lost.game, lost.candidate, chooser_of(session));
     if (!game) return;
+    if (game->id == lost.game) return friends_join(work, *game);
     console_line(fmt::format("online: {} has the game of {} now ({}): joining", game->name,
                              lost.name, game->id));
     join_start(work, *game);
+}
+
+void friends_join(SessionWork& work, const LobbyEntry& game) {
+    console_line(fmt::format("online: the game of {} still goes on: back to it", game.name));
+    join_start(work, game);
 }

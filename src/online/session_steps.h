@@ -15,6 +15,10 @@ struct SessionWork {
 };
 
 Chooser chooser_of(const Session& session);
+
+// Seconds until the lobby is asked again. Whoever has lost friends is in a hurry.
+double retry_time(const Session& session);
+
 void list_start(Session& session, ListPurpose purpose);
 GameSummary summary_of(const SessionWork& work, size_t players);
 void notice_show(SessionWork& work, std::string text);
@@ -38,6 +42,7 @@ std::string marine_name(const LostHost& lost, uint8_t seat);
 bool host_watch(SessionWork& work);  // true when it is gone
 bool rejoining_step(SessionWork& work);
 void rejoin_list_take(SessionWork& work, const std::vector<LobbyEntry>& list);
+void friends_join(SessionWork& work, const LobbyEntry& game);  // they were not lost after all
 
 // This marine goes on with the game of the lost host.
 void host_take_over(SessionWork& work);

@@ -106,8 +106,16 @@ std::vector<std::string> marines_keep(SessionWork& work, NetHost& host, const Lo
     return kept;
 }
 
-size_t living(const Game& game) {
-    return size_t(std::ranges::count(game.machines, true, &Machine::alive));
+// Those of a game or of a snapshot.
+std::string machines_text(const auto& machines) {
+    size_t alive = 0;
+    int64_t health = 0;
+    for (const auto& machine : machines) {
+        if (!machine.alive) continue;
+        ++alive;
+        health += machine.health;
+    }
+    return fmt::format("{} ({} alive, health {})", machines.size(), alive, health);
 }
 
 void game_continue(SessionWork& work, NetHost& host, const LostHost& lost,
@@ -125,9 +133,9 @@ void game_continue(SessionWork& work, NetHost& host, const LostHost& lost,
         marine.pitch = seen->pitch;
     }
     console_line(fmt::format(
-        "online: took over the game of {}: sector {}, {} machines, {} alive; kept for their "
-        "players: {}",
-        lost.name, game.level.index, game.machines.size(), living(game),
+        "online: took over the game of {}: sector {}, machines {} -> {}; kept for their players: "
+        "{}",
+        lost.name, game.level.index, machines_text(snapshot.machines), machines_text(game.machines),
         kept.empty() ? "nobody" : fmt::format("{}", fmt::join(kept, ", "))));
 }
 
@@ -150,5 +158,7 @@ void host_take_over(SessionWork& work) {
     session.previous_game = lost.game;
     session.previous_seat = net_host(work.net)->seat;
     console_line("online: hosting the game for the others");
-    register_start(work);
+    // It is opened to the others when the lobby knows no better.
+    session.state = SessionState::looking;
+    list_start(session, ListPurpose::look);
 }

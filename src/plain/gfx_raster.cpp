@@ -285,15 +285,16 @@ ClippedTriangle clip_triangle_near(const std::array<ViewVertex, 3>& triangle) {
     return clipped;
 }
 
-Vec3 lights_sum_at(std::span<const CanvasLight> lights, Vec3 point, Vec3 normal, float scale) {
+Vec3 lights_sum_at(std::span<const CanvasLight> lights, Vec3 point, Vec3 normal, float scale,
+                   float behind) {
     Vec3 sum{};
     for (const CanvasLight& light : lights) {
         const Vec3 way = light.pos - point;
         const float squared = dot(way, way);
         if (squared >= light.radius * light.radius) continue;
         const float distance = std::sqrt(squared);
-        const float facing =
-            distance > 0.001f ? 0.7f * std::max(dot(way, normal) / distance, 0.0f) + 0.3f : 1;
+        const float ahead = distance > 0.001f ? std::max(dot(way, normal) / distance, 0.0f) : 1;
+        const float facing = (1 - behind) * ahead + behind;
         const float near = 1 - distance / light.radius;
         sum += light.colour * (near * near * facing * scale);
     }

@@ -112,8 +112,10 @@ struct ClippedTriangle {
 };
 ClippedTriangle clip_triangle_near(const std::array<ViewVertex, 3>& triangle);
 
-// The light of the lamps at a point of a surface.
-Vec3 lights_sum_at(std::span<const CanvasLight> lights, Vec3 point, Vec3 normal, float scale);
+// The light of the lamps at a point of a surface. `behind` is the share that reaches one which is
+// turned away from its lamp.
+Vec3 lights_sum_at(std::span<const CanvasLight> lights, Vec3 point, Vec3 normal, float scale,
+                   float behind = 0.3f);
 
 // A face of the sector.
 struct QuadLook {

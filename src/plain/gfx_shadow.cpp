@@ -220,9 +220,37 @@ std::vector<Vec3> model_outline(const Model& model, Vec3 foot, float yaw, float 
     return points;
 }
 
-// The model whose outline a machine borrows, by kind. Chained bodies have none.
-constexpr auto OUTLINE_MODELS =
-    std::to_array<int>({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 2, 3, 4, 2, 7, 6, 6, -1, -1, 6});
+// Newer machines borrow the outline of an older one's model. Chained bodies have none.
+struct OutlineModel {
+    MachineKind kind;
+    MachineKind model;
+};
+constexpr auto OUTLINE_MODELS = [] {
+    using enum MachineKind;
+    return std::to_array<OutlineModel>({
+        {grey,             grey            },
+        {warrior,          warrior         },
+        {brute,            brute           },
+        {spitter,          spitter         },
+        {stalker,          stalker         },
+        {wraith,           wraith          },
+        {warlock,          warlock         },
+        {boss_overlord,    boss_overlord   },
+        {boss_broodmother, boss_broodmother},
+        {boss_voidtyrant,  boss_voidtyrant },
+        {loader,           brute           },
+        {gardener,         spitter         },
+        {driller,          stalker         },
+        {siege,            brute           },
+        {arsenal,          boss_overlord   },
+        {obelisk,          warlock         },
+        {lasher,           warlock         },
+        {coil,             none            },
+        {serpent,          none            },
+        {turret,           warlock         },
+    });
+}();
+static_assert(table_is_complete(OUTLINE_MODELS, &OutlineModel::kind, MACHINE_KINDS));
 
 Caster debris_caster(const Level& level, const Particle& bit) {
     const float floor = std::max(bit.pos.y - bit.size, level_floor_at(level, ground(bit.pos)));
@@ -256,8 +284,8 @@ std::vector<Caster> casters_collect(const View& view, const Game& game) {
             prop.scale * model.height, prop.radius);
     }
     for (const Machine& machine : game.machines) {
-        const int model = OUTLINE_MODELS[size_t(machine.kind)];
-        if (!machine.alive || model < 0 || machine_is_buried(machine) ||
+        const MachineKind model = OUTLINE_MODELS[size_t(machine.kind)].model;
+        if (!machine.alive || model == MachineKind::none || machine_is_buried(machine) ||
             !is_near(ground(machine.pos)))
             continue;
         const float scale = machine_scale(machine);

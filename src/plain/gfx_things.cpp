@@ -201,7 +201,7 @@ constexpr auto SHOT_SPRITES = [] {
         {breath,          ball,   13, 22, {1, 0.5f, 0.14f}    },
     });
 }();
-static_assert(table_is_complete(SHOT_SPRITES, &ShotSprite::type, PROJECTILE_TYPES));
+static_assert(table_is_complete(SHOT_SPRITES, &ShotSprite::type));
 
 const Texture& tracer_texture(const TextureSet& set, Tracer tracer) {
     switch (tracer) {
@@ -437,7 +437,7 @@ void debris_draw(View& view, const Particle& bit) {
         const float shade = (key_light(normal) * 0.45f + 0.55f) * 1.05f;
         const Vec3 centre = (places[face.corners[0]] + places[face.corners[2]]) * 0.5f;
         const Vec3 light =
-            canvas.ambient * shade + lights_sum_at(canvas.lights, centre, normal, shade);
+            canvas.ambient * shade + lights_sum_at(canvas.lights, centre, normal, shade, 0);
         for (ViewVertex& corner : corners) corner.c = light;
         const auto [a, b, c, d] = face.corners;
         canvas_draw_flat_triangle(canvas, view.camera, {corners[a], corners[b], corners[c]},

@@ -69,10 +69,6 @@ constexpr auto HELD_KEYS = std::to_array<HeldKey>({
     {Key::tab,       SDL_SCANCODE_TAB      },
     {Key::escape,    SDL_SCANCODE_ESCAPE   },
     {Key::f,         SDL_SCANCODE_F        },
-    {Key::plus,      SDL_SCANCODE_EQUALS   },
-    {Key::plus,      SDL_SCANCODE_KP_PLUS  },
-    {Key::minus,     SDL_SCANCODE_MINUS    },
-    {Key::minus,     SDL_SCANCODE_KP_MINUS },
     {Key::v,         SDL_SCANCODE_V        },
     {Key::q,         SDL_SCANCODE_Q        },
 });
@@ -80,7 +76,7 @@ static_assert(
     [] {
         KeySet found{};
         for (const HeldKey& held : HELD_KEYS) found[size_t(held.key)] = true;
-        return std::ranges::count(found, false) == 2;  // the mouse buttons
+        return std::ranges::count(found, false) == 4;  // plus, minus and the mouse buttons
     }(),
     "each key needs its place on the keyboard");
 
@@ -130,17 +126,26 @@ void icon_set(SDL_Window* handle, std::vector<uint32_t> icon) {
     SDL_FreeSurface(surface);
 }
 
-// What a key types, 0 for nothing. Letters go by what the key says where it says one.
-char key_letter(const SDL_Keysym& key) {
-    const SDL_Scancode place = key.scancode;
-    if (key.sym >= 'a' && key.sym <= 'z') return char(key.sym - 'a' + 'A');
+// What a key gives, 0 for nothing that the game knows. Digits keep their place, which many
+// keyboards label with something else; letters and signs go by what the key says, and where it says
+// none of them by what an American one has there.
+char key_letter(SDL_Scancode place) {
+    constexpr std::string_view DIGITS = "1234567890";
+    if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_0) return DIGITS[place - SDL_SCANCODE_1];
+    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_0) {
+        return DIGITS[place - SDL_SCANCODE_KP_1];
+    }
+    const SDL_Keycode says = SDL_GetKeyFromScancode(place);
+    if (says >= 'a' && says <= 'z') return char(says - 'a' + 'A');
+    if (says == '-' || says == '.') return char(says);
+    if (says == '+' || says == '=') return '+';
     if (place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z) {
         return char('A' + place - SDL_SCANCODE_A);
     }
     switch (place) {
-        case SDL_SCANCODE_0:
-        case SDL_SCANCODE_KP_0:
-            return '0';
+        case SDL_SCANCODE_EQUALS:
+        case SDL_SCANCODE_KP_PLUS:
+            return '+';
         case SDL_SCANCODE_MINUS:
         case SDL_SCANCODE_KP_MINUS:
             return '-';
@@ -150,22 +155,15 @@ char key_letter(const SDL_Keysym& key) {
         case SDL_SCANCODE_BACKSPACE:
             return '\b';
         default:
-            break;
+            return 0;
     }
-    if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) {
-        return char('1' + place - SDL_SCANCODE_1);
-    }
-    if (place >= SDL_SCANCODE_KP_1 && place <= SDL_SCANCODE_KP_9) {
-        return char('1' + place - SDL_SCANCODE_KP_1);
-    }
-    return 0;
 }
 
 void key_pressed(GameWindow& window, const SDL_KeyboardEvent& event) {
     if (event.repeat) return;
     window.went_down[event.keysym.scancode] = true;
-    const char letter = key_letter(event.keysym);
-    if (letter == 0) return;
+    const char letter = key_letter(event.keysym.scancode);
+    if (letter == 0 || letter == '+') return;  // no name and no word has one
     window.input.typed += letter;
     window.typing.push_back({event.keysym.scancode, letter, Clock::now() + REPEAT_DELAY});
 }
@@ -227,8 +225,13 @@ void held_update(GameWindow& window, uint32_t buttons) {
     held = {};
     if (!window.input.active) return;
     const uint8_t* down = SDL_GetKeyboardState(nullptr);
-    for (auto [key, place] : HELD_KEYS) {
-        if (down[place] || window.went_down[place]) held[size_t(key)] = true;
+    const auto is_down = [&](size_t place) { return down[place] || window.went_down[place]; };
+    for (auto [key, place] : HELD_KEYS) held[size_t(key)] |= is_down(place);
+    for (size_t place = 0; place < SDL_NUM_SCANCODES; ++place) {
+        if (!is_down(place)) continue;
+        const char sign = key_letter(SDL_Scancode(place));
+        if (sign == '+') held[size_t(Key::plus)] = true;
+        if (sign == '-') held[size_t(Key::minus)] = true;
     }
     buttons |= window.clicked;
     held[size_t(Key::mouse_left)] = buttons & SDL_BUTTON_LMASK;
@@ -260,12 +263,11 @@ void input_update(GameWindow& window) {
     window.wheel_parts %= WHEEL_NOTCH;
 }
 
-// Enlarged by a whole number, or shrunk as far as needed where not even the picture itself fits.
 void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int width, int height,
                   int stride) {
     SDL_FillRect(&target, nullptr, 0);
-    const float fit = std::min(float(target.w) / float(width), float(target.h) / float(height));
-    const float scale = fit >= 1 ? std::floor(fit) : fit;
+    const float scale =
+        picture_scale({float(target.w), float(target.h)}, {float(width), float(height)});
     const int shown_width = std::min(int(float(width) * scale), target.w);
     const int shown_height = std::min(int(float(height) * scale), target.h);
     const int left = (target.w - shown_width) / 2;
@@ -312,6 +314,11 @@ void WindowClose::operator()(GameWindow* window) const {
 void window_update(GameWindow& window) {
     interval_wait(window);
     input_update(window);
+}
+
+float picture_scale(Vec2 window, Vec2 picture) {
+    const float fit = std::min(window.x / picture.x, window.z / picture.z);
+    return fit >= 1 ? std::floor(fit) : fit;
 }
 
 bool window_show(GameWindow& window, std::span<const uint32_t> pixels, int width, int height,

@@ -10,11 +10,12 @@
 #include <vector>
 
 #include "base/tables.h"
+#include "base/vectors.h"
 
 // The window of the game, its keyboard and its mouse. Main thread only.
 
 // The keys and mouse buttons that the game knows, by their place on the keyboard: `w` is the key
-// above `s` in every language.
+// above `s` in every language. Only `plus` and `minus` go by what the key says.
 enum class Key : uint8_t {
     // clang-format off
     w, a, s, d, up, down, left, right, page_up, page_down,
@@ -73,7 +74,11 @@ WindowHandle window_open(const WindowOptions& options);
 // Waits until the frame interval has passed since the last update, then takes in what happened.
 void window_update(GameWindow& window);
 
-// Shows a picture of 0x00RRGGBB, rows `stride` pixels apart, as large as whole pixels allow, with
+// How many times larger a picture is shown in the middle of a window: a whole number, or less than
+// 1 where not even the picture itself fits.
+float picture_scale(Vec2 window, Vec2 picture);
+
+// Shows a picture of 0x00RRGGBB, rows `stride` pixels apart, as large as picture_scale says, with
 // black around it; then as window_update. False when the system refuses the picture.
 [[nodiscard]] bool window_show(GameWindow& window, std::span<const uint32_t> pixels, int width,
                                int height, int stride);

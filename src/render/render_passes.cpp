@@ -121,10 +121,15 @@ void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame&
     gpu::pass_end(pass);
 }
 
-void light_draw(const Renderer& renderer, gpu::RenderPassEncoder pass) {
+void light_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
     depths_set(renderer, pass, 0, 0.5f);
     group_set(pass, 1, renderer.targets.kept_group);
-    screen_draw(pass, renderer.pipelines[Pipeline::light]);
+    screen_draw(pass, renderer.pipelines[which]);
+}
+
+// Without a sky, where a processor draws.
+bool leaves_out_sky(const Renderer& renderer, const SectorScene& sector) {
+    return renderer.pipelines.light_follows && !sector.outdoor;
 }
 
 gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encoder) {
@@ -163,7 +168,9 @@ void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& fr
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
     scene_group_set(renderer, pass);
     if (light_follows) {
-        light_draw(renderer, pass);
+        light_draw(renderer, pass,
+                   leaves_out_sky(renderer, frame.sector) ? Pipeline::light_indoors
+                                                          : Pipeline::light);
     } else {
         surfaces_draw(renderer, pass, frame);
     }
@@ -189,12 +196,12 @@ gpu::RenderPassEncoder picture_begin(Renderer& renderer, gpu::CommandEncoder enc
                   .timestamp_writes = pass_stamps_of(renderer.stamps, which)});
 }
 
-void grade_pass(Renderer& renderer, gpu::CommandEncoder encoder) {
+void grade_pass(Renderer& renderer, gpu::CommandEncoder encoder, Pipeline which) {
     const gpu::Held<gpu::RenderPassEncoder> pass =
         picture_begin(renderer, encoder, renderer.targets.graded.view, GpuPass::grade);
     scene_group_set(renderer, pass);
     group_set(pass, 1, renderer.targets.grade_group);
-    screen_draw(pass, renderer.pipelines[Pipeline::grade]);
+    screen_draw(pass, renderer.pipelines[which]);
     gpu::pass_end(pass);
 }
 
@@ -262,14 +269,14 @@ void scene_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
     scene_group_set(renderer, pass);
     rehearsal_prepare(renderer, pass);
-    light_draw(renderer, pass);
+    light_draw(renderer, pass, Pipeline::light_indoors);
     for (const Pipeline which : {Pipeline::space, Pipeline::icon, Pipeline::glow})
         nothing_draw(renderer, pass, which);
     gpu::pass_end(pass);
 }
 
 void picture_rehearse(Renderer& renderer, gpu::CommandEncoder encoder) {
-    grade_pass(renderer, encoder);
+    grade_pass(renderer, encoder, Pipeline::grade_indoors);
     present_pass(renderer, encoder, renderer.targets.graded.view);
 }
 
@@ -300,8 +307,8 @@ void counts_take(Renderer& renderer, const Frame& frame) {
 void render_passes_rehearse(Renderer& renderer) {
     using enum Pipeline;
     rehearse(renderer, {world, model}, surfaces_rehearse);
-    rehearse(renderer, {light, space, icon, glow}, scene_rehearse);
-    rehearse(renderer, {grade, present}, picture_rehearse);
+    rehearse(renderer, {light_indoors, space, icon, glow}, scene_rehearse);
+    rehearse(renderer, {grade_indoors, present}, picture_rehearse);
     rehearse(renderer, {clear, world_shadow, model_shadow}, render_shadows_rehearse);
 }
 
@@ -322,7 +329,10 @@ void render_passes_draw(Renderer& renderer, const Frame& frame) {
     if (renderer.stamps_wanted) pass_stamps_begin(renderer.stamps);
     render_shadows_draw(renderer, encoder, frame);
     scene_pass(renderer, encoder, frame);
-    if (renderer.drawing.graded) grade_pass(renderer, encoder);
+    if (renderer.drawing.graded)
+        grade_pass(renderer, encoder,
+                   leaves_out_sky(renderer, frame.sector) ? Pipeline::grade_indoors
+                                                          : Pipeline::grade);
     present_pass(renderer, encoder, target);
     pass_stamps_collect(renderer.stamps, encoder);
     stage_end(renderer.times, Stage::encode);

@@ -159,6 +159,7 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_world",        "fs_pools",     Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_model",        "fs_model",     Vertices::model,  Groups::scene,   nullptr, Depth::write       },
     {"vs_screen",       "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
+    {"vs_screen",       "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
     {"vs_sprite",       "fs_icon",      Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
     {"vs_sprite",       "fs_glow",      Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
     {"vs_sprite",       "fs_smoke",     Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
@@ -170,12 +171,18 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_screen",       "fs_shattered", Vertices::none,   Groups::scene,   nullptr, Depth::test        },
     {"vs_screen",       "fs_warp",      Vertices::none,   Groups::scene,   &WARP,   Depth::ignore      },
     {"vs_screen",       "fs_grade",     Vertices::none,   Groups::grade,   nullptr, Depth::none        },
+    {"vs_screen",       "fs_grade",     Vertices::none,   Groups::grade,   nullptr, Depth::none        },
     {"vs_screen",       "fs_present",   Vertices::none,   Groups::present, nullptr, Depth::none        },
     {"vs_screen",       "fs_hud",       Vertices::none,   Groups::present, &HUD,    Depth::none        },
     {"vs_world_shadow", nullptr,        Vertices::world,  Groups::shadow,  nullptr, Depth::shadow      },
     {"vs_model_shadow", nullptr,        Vertices::model,  Groups::shadow,  nullptr, Depth::shadow      },
     {"vs_clear",        nullptr,        Vertices::none,   Groups::shadow,  nullptr, Depth::shadow_reset},
 };
+
+// A processor works through what only skies have even where there is none, unless it is left out.
+constexpr bool is_indoors(Pipeline which) {
+    return which == Pipeline::light_indoors || which == Pipeline::grade_indoors;
+}
 
 // The first three where light follows.
 constexpr auto KEPT_FRAGMENTS =
@@ -200,15 +207,18 @@ void answer_take(gpu::CreatePipelineAsyncStatus, gpu::RenderPipeline pipeline, g
     taken.done = true;
 }
 
-void pipeline_start(gpu::Device device, gpu::ShaderModule shader, const PipelineRow& row,
+void pipeline_start(gpu::Device device, gpu::ShaderModule shader, Pipeline which,
                     const PipelineLayouts& layouts, gpu::TextureFormat colour, uint32_t samples,
                     PipelineAnswer& answer) {
+    const PipelineRow& row = PIPELINE_TABLE[size_t(which)];
     const bool in_scene = row.groups == Groups::scene;
     const gpu::ColorTargetState target[] = {
         {.format = colour, .blend = row.blend}
     };
-    const gpu::FragmentState fragment{
+    const gpu::ConstantEntry indoors[] = {{.key = "INDOORS", .value = 1}};
+    gpu::FragmentState fragment{
         .shader = shader, .entry_point = row.fragment ? row.fragment : "", .targets = target};
+    if (is_indoors(which)) fragment.constants = indoors;
     gpu::RenderPipelineDescriptor wanted{
         .label = row.fragment ? row.fragment : row.vertex,
         .layout = layouts[size_t(row.groups)],
@@ -258,7 +268,7 @@ RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t sample
     const PipelineLayouts layouts = layouts_make(device, out);
     out.light_follows = card.software && samples == 1;
     const auto is_needed = [&out](size_t i) {
-        return out.light_follows || Pipeline(i) != Pipeline::light;
+        return out.light_follows || (Pipeline(i) != Pipeline::light && !is_indoors(Pipeline(i)));
     };
     out.answers = std::make_unique<PipelineAnswers>();
     PipelineAnswers& answers = *out.answers;
@@ -268,7 +278,7 @@ RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t sample
         if (out.light_follows && i < KEPT_FRAGMENTS.size()) {
             kept_pipeline_start(device, shader, i, layouts, answers[i]);
         } else {
-            pipeline_start(device, shader, PIPELINE_TABLE[i], layouts, card.colour_format, samples,
+            pipeline_start(device, shader, Pipeline(i), layouts, card.colour_format, samples,
                            answers[i]);
         }
     }

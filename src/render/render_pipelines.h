@@ -15,6 +15,7 @@ enum class Pipeline : uint8_t {
     pools,  // the same in sectors whose acid can be drained
     model,
     light,  // falls on what these three have kept, where a processor draws
+    light_indoors,  // the same in sectors without a sky, like grade_indoors
     icon,
     glow,
     smoke,
@@ -26,13 +27,14 @@ enum class Pipeline : uint8_t {
     shattered,
     warp,
     grade,
+    grade_indoors,
     present,
     hud,
     world_shadow,
     model_shadow,
     clear,  // resets a tile of the shadow atlas
 };
-constexpr size_t PIPELINE_COUNT = 20;
+constexpr size_t PIPELINE_COUNT = 22;
 
 // A processor lights each pixel of the picture once, after all surfaces. Until then two pictures of
 // this format keep what the pixel shows.

@@ -52,24 +52,25 @@ void guns_glow_push(SpritePass& pass) {
 // --- Pickups ---
 
 struct PickupGlow {
+    PickupKind kind;
     float size;  // of the thing
     Vec3 colour;
 };
-// By PickupKind.
 constexpr auto PICKUP_GLOWS = std::to_array<PickupGlow>({
-    {12, {1, 0.3f, 0.25f}}, // health
-    {12, {0.3f, 0.6f, 1} }, // armour
-    {11, {1, 0.7f, 0.35f}}, // shells
-    {11, {1, 0.7f, 0.35f}}, // nails
-    {11, {1, 0.7f, 0.35f}}, // rockets
-    {11, {0.3f, 0.9f, 1} }, // cells
-    {13, {1, 0.8f, 0.25f}}, // fuse
-    {11, {0.5f, 1, 0.8f} }, // slugs
-    {12, {0.2f, 1, 0.55f}}, // map
+    {PickupKind::health,  12, {1, 0.3f, 0.25f}},
+    {PickupKind::armour,  12, {0.3f, 0.6f, 1} },
+    {PickupKind::shells,  11, {1, 0.7f, 0.35f}},
+    {PickupKind::nails,   11, {1, 0.7f, 0.35f}},
+    {PickupKind::rockets, 11, {1, 0.7f, 0.35f}},
+    {PickupKind::cells,   11, {0.3f, 0.9f, 1} },
+    {PickupKind::fuse,    13, {1, 0.8f, 0.25f}},
+    {PickupKind::slugs,   11, {0.5f, 1, 0.8f} },
+    {PickupKind::map,     12, {0.2f, 1, 0.55f}},
 });
+static_assert(table_is_complete(PICKUP_GLOWS, &PickupGlow::kind));
 
 void pickup_glow_push(SpritePass& pass, const Pickup& pickup) {
-    const auto& [size, colour] = PICKUP_GLOWS[size_t(pickup.kind)];
+    const auto& [_, size, colour] = PICKUP_GLOWS[size_t(pickup.kind)];
     const float bob = 8 + 4 * (std::sin(pickup.phase) + 1);
     const float floor = level_floor_at(pass.game.level, pickup.pos);
     glow_push(pass.out, at_height(pickup.pos, floor + bob + size), 1.7f * size, colour, 0.16f,

@@ -9,18 +9,22 @@
 
 namespace {
 
-// By PickupKind.
-constexpr auto PICKUP_RIGS = std::to_array<std::string_view>({
-    "item_health",
-    "item_armor",
-    "item_shells",
-    "item_nails",
-    "item_rockets",
-    "item_cells",
-    "item_fuse",
-    "item_slugs",
-    "item_map",
+struct PickupRig {
+    PickupKind kind;
+    std::string_view name;
+};
+constexpr auto PICKUP_RIGS = std::to_array<PickupRig>({
+    {PickupKind::health,  "item_health" },
+    {PickupKind::armour,  "item_armor"  },
+    {PickupKind::shells,  "item_shells" },
+    {PickupKind::nails,   "item_nails"  },
+    {PickupKind::rockets, "item_rockets"},
+    {PickupKind::cells,   "item_cells"  },
+    {PickupKind::fuse,    "item_fuse"   },
+    {PickupKind::slugs,   "item_slugs"  },
+    {PickupKind::map,     "item_map"    },
 });
+static_assert(table_is_complete(PICKUP_RIGS, &PickupRig::kind));
 
 // They turn, and bob above the floor.
 void pickup_draw(ScenePass& pass, size_t number, const Pickup& pickup, size_t rig) {
@@ -41,7 +45,8 @@ void scene_pickups(ScenePass& pass) {
     const auto& pickups = pass.game.pickups;
     for (size_t i = 0; i < pickups.size(); ++i) {
         if (pickups[i].taken) continue;
-        if (const auto rig = rig_index_by_name(pass.rigs, PICKUP_RIGS[size_t(pickups[i].kind)]))
+        if (const auto rig =
+                rig_index_by_name(pass.rigs, PICKUP_RIGS[size_t(pickups[i].kind)].name))
             pickup_draw(pass, i, pickups[i], *rig);
     }
 }

@@ -9,20 +9,24 @@
 
 namespace {
 
-// By PropKind.
-constexpr auto PROP_RIGS = std::to_array<std::string_view>({
-    "decor_crate",
-    "decor_barrel",
-    "decor_console",
-    "decor_pipes",
-    "decor_reactor",
-    "decor_pod",
-    "decor_cocoon",
-    "decor_valve",
-    "decor_crystal",
-    "decor_chain",
-    "decor_charge",
+struct PropRig {
+    PropKind kind;
+    std::string_view name;
+};
+constexpr auto PROP_RIGS = std::to_array<PropRig>({
+    {PropKind::crate,   "decor_crate"  },
+    {PropKind::barrel,  "decor_barrel" },
+    {PropKind::console, "decor_console"},
+    {PropKind::pipes,   "decor_pipes"  },
+    {PropKind::reactor, "decor_reactor"},
+    {PropKind::pod,     "decor_pod"    },
+    {PropKind::cocoon,  "decor_cocoon" },
+    {PropKind::valve,   "decor_valve"  },
+    {PropKind::crystal, "decor_crystal"},
+    {PropKind::strut,   "decor_chain"  },
+    {PropKind::charge,  "decor_charge" },
 });
+static_assert(table_is_complete(PROP_RIGS, &PropRig::kind));
 
 constexpr float VALVE_TURN = 2.6f;  // seconds of its clip
 
@@ -36,7 +40,7 @@ uint32_t push_valve(ScenePass& pass, size_t rig, const Prop& prop, Vec3 place, f
 }
 
 void prop_draw(ScenePass& pass, size_t number, const Prop& prop) {
-    const auto rig = rig_index_by_name(pass.rigs, PROP_RIGS[size_t(prop.kind)]);
+    const auto rig = rig_index_by_name(pass.rigs, PROP_RIGS[size_t(prop.kind)].name);
     if (!rig) return;
     const Level& level = pass.game.level;
     const float floor = level_floor_at(level, prop.pos);

@@ -51,7 +51,7 @@ constexpr auto SHOT_LOOKS = [] {
         {breath,          ball,   {1, 0.48f, 0.1f},     22, 24,    "",             0    },
     });
 }();
-static_assert(table_is_complete(SHOT_LOOKS, &ShotLook::type, PROJECTILE_TYPES));
+static_assert(table_is_complete(SHOT_LOOKS, &ShotLook::type));
 
 constexpr const ShotLook& shot_look(ProjectileType type) {
     return SHOT_LOOKS[size_t(type)];

@@ -158,7 +158,7 @@ void pulse_report_failures(const Reporter& reporter) {
     fatal_add_hook([sender = sender_of(reporter)](const Failure& failure) {
         constexpr size_t LONGEST = 300;
         PulsePayload payload;
-        payload["msg"] = json_quoted(text_repair(failure.message.substr(0, LONGEST)));
+        payload["msg"] = json_quoted(text_repair(text_cut(failure.message, LONGEST)));
         payload["where"] = json_quoted(failure.where);
         payload["build"] = json_quoted(build_id());
         batch_post(sender, {event_text(sender.session_id, "err", "error", payload)}, 2000);

@@ -19,6 +19,7 @@
 #include "full_mix.h"
 #include "game/sectors.h"
 #include "game/settings.h"
+#include "gfx/gfx_goal.h"
 #include "hud/menu.h"
 #include "levels/world.h"
 #include "offscreen.h"
@@ -185,6 +186,25 @@ void queries() {
     }
 }
 
+// A picture in which the map looks for the goal and the way to it anew.
+void map_goals() {
+    constexpr int TIMES = 20;
+    double slowest = 0;
+    for (uint32_t sector = 0; sector < CYCLE_SECTORS; ++sector) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), false);
+        game.players[0].state = IN_PLAY;
+        const double seconds = best_round([&] {
+            for (int i = 0; i < TIMES; ++i) {
+                MapRadarState radar;
+                map_goal_route(radar, game);
+            }
+        });
+        slowest = std::max(slowest, seconds / TIMES);
+    }
+    figure_print("the map's goal and way, sought anew", slowest * 1000, "ms", "< 1");
+}
+
 // The game holds its end of the sounds all the while: a mixer that waits for it would stop here.
 void full_mix() {
     constexpr int CHUNKS = 100;
@@ -240,6 +260,7 @@ constexpr auto BENCHES = std::to_array<Bench>({
     {"hearing",  hearing          },
     {"machines", machines_in_sight},
     {"queries",  queries          },
+    {"goals",    map_goals        },
     {"sound",    full_mix         },
     {"plain",    plain_pictures   },
 });
@@ -252,7 +273,7 @@ int bench_show(Words words) {
 }
 
 const bool added =
-    show_add({"bench", "[picture quiet fight hosting hearing machines queries sound plain]",
+    show_add({"bench", "[picture quiet fight hosting hearing machines queries goals sound plain]",
               "how fast the game is, to compare before and after a change", bench_show});
 
 }  // namespace

@@ -79,7 +79,8 @@ void note_progress(BotRun& run) {
 }
 
 // A marine who comes from the first sector brings the weapons of all vaults on the way.
-WeaponSet weapons_found_before(uint32_t sector) {
+WeaponSet weapons_found_before(uint32_t sector, uint32_t cycle) {
+    if (cycle > 1) return ALL_WEAPONS;
     WeaponSet owned = MarineGear{}.owned;
     for (uint32_t i = 0; i < sector; ++i)
         for (const Vault& vault : level_build(i).vaults) owned |= weapon_bit(vault.weapon);
@@ -88,9 +89,10 @@ WeaponSet weapons_found_before(uint32_t sector) {
 
 }  // namespace
 
-BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed) {
+BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed, uint32_t cycle) {
     BotRun run{.game = game_new(0), .sector = sector};
-    const WeaponSet owned = weapons_found_before(sector);
+    run.game.cycle = cycle;
+    const WeaponSet owned = weapons_found_before(sector, cycle);
     run.game.crew.loadout.clear();
     for (size_t i = 0; i < bots; ++i) {
         const auto id = uint8_t(i);

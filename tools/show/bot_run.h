@@ -13,7 +13,7 @@
 struct BotRun {
     Game game{};
     std::vector<BotState> bots{};  // one a marine
-    LocalInput keys{};  // of the first one in the last tick
+    LocalInput keys{};             // of the first one in the last tick
     uint32_t sector = 0;
     float time = 0;  // seconds, restarts included
     int kills = 0;   // like the next one: of all attempts
@@ -28,7 +28,7 @@ struct BotRun {
     std::string longest_idle{};  // where, and after what
 };
 
-BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed);
+BotRun bot_run_new(uint32_t sector, size_t bots, uint32_t seed, uint32_t cycle = 1);
 
 // One tick. Nothing after the sector is won.
 void bot_run_step(BotRun& run);

@@ -1,39 +1,100 @@
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
+#include <functional>
+#include <mutex>
+#include <string_view>
 #include <thread>
 #include <vector>
 
 #include "base/text.h"
 #include "online_party.h"
+#include "reunion.h"
 #include "show.h"
 
 namespace {
 
-constexpr int AT_ONCE = 10;  // mostly they wait
+constexpr int AT_ONCE = 20;  // mostly they wait
+
+void many_run(int times, const std::function<void(int)>& round_run) {
+    std::atomic<int> next = 0;
+    std::vector<std::jthread> workers;
+    for (int i = 0; i < AT_ONCE; ++i)
+        workers.emplace_back([&] {
+            for (int round = next++; round < times; round = next++) round_run(round);
+        });
+}
+
+int times_read(Words words) {
+    return words.empty() ? 100 : text_number<int>(words[0]).value_or(100);
+}
 
 int lost_host_show(Words words) {
-    const int times = words.empty() ? 100 : text_number<int>(words[0]).value_or(100);
-    std::atomic<int> next = 0, failed = 0;
-    const auto work = [&] {
-        for (int round = next++; round < times; round = next++) {
-            const size_t marines = 2 + size_t(round % 3);
-            const double after = 0.05 * double(round % 40);
-            const std::string lost = online_lost_host_check(marines, after);
-            if (!lost.empty()) ++failed;
-            fmt::print("{:3}: {} marines, host lost after {:.2f} s: {}\n", round, marines, after,
-                       lost.empty() ? "the game goes on" : lost);
-        }
-    };
-    std::vector<std::jthread> workers;
-    for (int i = 0; i < AT_ONCE; ++i) workers.emplace_back(work);
-    workers.clear();
+    const int times = times_read(words);
+    std::atomic<int> failed = 0;
+    many_run(times, [&](int round) {
+        const size_t marines = 2 + size_t(round % 3);
+        const double after = 0.05 * double(round % 40);
+        const std::string lost = online_lost_host_check(marines, after);
+        if (!lost.empty()) ++failed;
+        fmt::print("{:3}: {} marines, host lost after {:.2f} s: {}\n", round, marines, after,
+                   lost.empty() ? "the game goes on" : lost);
+    });
     fmt::print("{} of {} games went on without their host\n", times - failed, times);
     return failed > 0;
+}
+
+struct Evening {
+    std::string_view name;
+    Mishaps mishaps;
+};
+constexpr auto EVENINGS = std::to_array<Evening>({
+    {"a dead line",              {.dead_lines = 1}                                            },
+    {"a killed host",            {.kills_host = true}                                         },
+    {"a lobby that starts anew", {.restarts_lobby = true}                                     },
+    {"two dead lines",           {.dead_lines = 2}                                            },
+    {"all of it",                {.dead_lines = 1, .kills_host = true, .restarts_lobby = true}},
+});
+
+// Told as "9 of 10, half of them within 2.5 s".
+std::string times_text(std::vector<double>& seconds, int times) {
+    std::ranges::sort(seconds);
+    if (seconds.empty()) return fmt::format("none of {}", times);
+    return fmt::format("{} of {}, half of them within {:.1f} s", seconds.size(), times,
+                       seconds[seconds.size() / 2]);
+}
+
+// Tells the whole story of those who stay apart.
+int reunion_show(Words words) {
+    const int times = times_read(words);
+    std::mutex mutex;
+    std::vector<std::string> stories;
+    std::array<std::vector<double>, EVENINGS.size()> seconds;
+    many_run(times, [&](int round) {
+        const size_t kind = size_t(round) % EVENINGS.size();
+        const Reunion reunion = reunion_play(EVENINGS[kind].mishaps, uint32_t(round));
+        const std::lock_guard lock(mutex);
+        if (reunion.seconds) return seconds[kind].push_back(*reunion.seconds);
+        stories.push_back(fmt::format("{} {}:\n{}\n", round, EVENINGS[kind].name,
+                                      fmt::join(reunion.story, "\n")));
+    });
+    for (const std::string& story : stories) fmt::print("{}\n", story);
+    fmt::print("One game again within a minute after\n");
+    for (size_t kind = 0; kind < EVENINGS.size(); ++kind) {
+        const int rounds = (times - int(kind) + int(EVENINGS.size()) - 1) / int(EVENINGS.size());
+        fmt::print("{:25}{}\n", EVENINGS[kind].name, times_text(seconds[kind], rounds));
+    }
+    return 20 * int(stories.size()) > times;
 }
 
 const bool added =
     show_add({"lost", "[TIMES]", "hosts that vanish in mid-fight, and what their guests lose by it",
               lost_host_show});
+const bool reunion_added =
+    show_add({"reunion", "[TIMES]",
+              "four friends lose each other; how soon they are back in one game", reunion_show});
 
 }  // namespace

@@ -55,10 +55,10 @@ std::string healed_machine(const std::map<uint32_t, float>& before, const Game& 
 
 }  // namespace
 
-OnlineMarine::OnlineMarine(const LobbyServer& lobby, const std::string& name) {
+OnlineMarine::OnlineMarine(uint16_t lobby, const std::string& name) : line(lobby) {
     net.name = name;
     net.build = "test";
-    net.session = online_session_new({lobby.address()}, name, net.build, true);
+    net.session = online_session_new({line.address()}, name, net.build, true);
 }
 
 bool online_play_until(const OnlineParty& party, double seconds,
@@ -74,16 +74,26 @@ bool online_play_until(const OnlineParty& party, double seconds,
 
 OnlineParty online_party_new(const LobbyServer& lobby, size_t marines) {
     OnlineParty party;
-    party.push_back(std::make_unique<OnlineMarine>(lobby, NAMES[0]));
+    party.push_back(std::make_unique<OnlineMarine>(lobby.port(), NAMES[0]));
     const auto hosts = [&] { return party[0]->state() == SessionState::hosting; };
     if (!online_play_until(party, 20, hosts)) return {};
     while (party.size() < marines)
-        party.push_back(std::make_unique<OnlineMarine>(lobby, NAMES[party.size()]));
+        party.push_back(std::make_unique<OnlineMarine>(lobby.port(), NAMES[party.size()]));
     const auto is_full = [&] {
         return std::ranges::all_of(
             party, [&](const auto& marine) { return marine->game.players.size() == marines; });
     };
     return online_play_until(party, 40, is_full) ? std::move(party) : OnlineParty{};
+}
+
+bool online_is_one_game(const OnlineParty& party) {
+    const auto plays_as = [&](SessionState state) {
+        return size_t(std::ranges::count_if(party, [&](const auto& marine) {
+            return marine->state() == state && marine->game.players.size() == party.size();
+        }));
+    };
+    return plays_as(SessionState::hosting) == 1 &&
+           plays_as(SessionState::client) == party.size() - 1;
 }
 
 std::string online_lost_host_check(size_t marines, double after) {
@@ -105,6 +115,7 @@ std::string online_lost_host_check(size_t marines, double after) {
     seats.erase(party[0]->game.local_id);
     OnlineMarine& heir = *seats.begin()->second;
     const auto healths = machine_healths(heir.game);
+    party[0]->line.fail();
     party.erase(party.begin());
 
     const auto goes_on = [&] {

@@ -1,22 +1,25 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "bad_line.h"
 #include "game/game.h"
 #include "lobby_server/lobby_server.h"
 #include "net/net.h"
 
 // Marines of one process that find each other through a lobby, in real time.
 
-// Its whole program, but for the window.
+// Its whole program, but for the window. It ends without a goodbye when its line has failed.
 struct OnlineMarine {
+    BadLine line;
     Net net{};
     Game game = game_new(0);
 
-    OnlineMarine(const LobbyServer& lobby, const std::string& name);
+    OnlineMarine(uint16_t lobby, const std::string& name);
     SessionState state() const { return net.session->state; }
 };
 using OnlineParty = std::vector<std::unique_ptr<OnlineMarine>>;
@@ -26,6 +29,9 @@ bool online_play_until(const OnlineParty& party, double seconds, const std::func
 
 // The first is the host, the others are in its game. Empty when they do not find each other.
 OnlineParty online_party_new(const LobbyServer& lobby, size_t marines);
+
+// One of them hosts all the others.
+bool online_is_one_game(const OnlineParty& party);
 
 // The host's program ends after so many seconds of a fight, without a goodbye. Says what the others
 // lose by that; nothing when the game goes on with all marines and no machine is healed.

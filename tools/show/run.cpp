@@ -216,11 +216,11 @@ const bool added = show_add(
      "SECTOR [forward+jump:SECONDS turn:90 to:X,Z face:X,Z wreck:CELLS fight:9 unhurt --squad "
      "FILE.png "
      "FILE.plain.png ...] | "
-     "SECTOR|all --bot [--bots 4 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell --watch "
-     "SECONDS --map]",
+     "SECTOR|all --bot [--bots 4 --cycle 2 --seeds 3 --seed 1 --minutes 25 --calm --unhurt --tell "
+     "--watch SECONDS --map --pictures SECONDS FOLDER]",
      "a marine plays a tape: its way on the map, its ammunition, pictures between, what the "
      "machines do "
-     "against it; or bots play",
+     "against it; or bots play, with pictures of what they see and how bright it is",
      run_show});
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "levels/levels_texts.h"
 #include "levels/world.h"
 #include "run.h"
+#include "run_pictures.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ struct RunOptions {
     size_t bots = 1;
     uint32_t first_seed = 1;
     uint32_t seeds = 1;
+    uint32_t cycle = 1;  // machines and weapons of that round through the sectors
     float minutes = 25;
     float watch_from = NEVER;  // seconds; the next five are told step by step
     bool tells = false;        // each new goal
@@ -33,6 +35,8 @@ struct RunOptions {
     bool draws = false;  // a map of the way
     bool calm = false;   // without machines
     bool unhurt = false;
+    float pictures_every = 0;  // seconds, 0 for none
+    std::string pictures{};    // the folder that they go to
 };
 
 std::optional<RunOptions> run_options(Words words) {
@@ -58,10 +62,16 @@ std::optional<RunOptions> run_options(Words words) {
                 options.sectors.push_back(sector);
         } else if (const auto sector = number(i)) {
             options.sectors.push_back(*sector);
+        } else if (word == "--pictures") {
+            const auto every = number(++i);
+            if (!every || *every == 0 || ++i >= words.size()) return {};
+            options.pictures_every = float(*every);
+            options.pictures = words[i];
         } else if (const auto value = number(++i)) {
             if (word == "--bots") options.bots = std::clamp(*value, 1u, 4u);
             if (word == "--seed") options.first_seed = *value;
             if (word == "--seeds") options.seeds = *value;
+            if (word == "--cycle") options.cycle = std::max(*value, 1u);
             if (word == "--watch") options.watch_from = float(*value);
             if (word == "--minutes") options.minutes = float(*value);
         } else {
@@ -134,13 +144,17 @@ void boss_print(const BotRun& run) {
 }
 
 bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
-    BotRun run = bot_run_new(sector, options.bots, seed);
+    BotRun run = bot_run_new(sector, options.bots, seed, options.cycle);
     if (options.calm) {
         run.game.machines.clear();
         run.game.boss_down = true;
     }
     Trail trail{run_map(run.game.level)};
     const std::string name = run.game.level.name;  // a won game stands in the next one
+    std::optional<RunPictures> pictures;
+    if (options.pictures_every > 0)
+        pictures = run_pictures_new(options.pictures, fmt::format("{:02}-{}", sector, seed),
+                                    options.pictures_every);
     BotGoal told{};
     bool was_alive = true;
     while (!run.won && run.time < options.minutes * 60) {
@@ -148,6 +162,7 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         bot_run_step(run);
         if (run.won) break;
         trail.mark(run);
+        if (pictures) run_pictures_step(*pictures, run.game, run.time);
         if (run.time >= options.watch_from && run.time < options.watch_from + 5) watch_print(run);
         if (options.tells_boss) boss_print(run);
         if (!options.tells) continue;
@@ -166,6 +181,7 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         "{:2} {:<16} seed {:2}  {}  {:4.1f} min  kills {:3}  deaths {:2}  idle {:3.0f} s ({}){}\n",
         sector, name, seed, run.won ? "won " : "LOST", run.time / 60, run.kills, run.deaths,
         run.longest_idle_time, run.longest_idle, run.left_world ? "  OUT OF THE WORLD" : "");
+    if (pictures) run_pictures_tell(*pictures);
     if (options.draws) fmt::print("{}\n", fmt::join(trail.rows, "\n"));
     std::fflush(stdout);
     return run.won && !run.left_world;

@@ -189,12 +189,12 @@ constexpr int UNUSED = 10000;
 constexpr auto LAMP_KIND_TABLE = std::to_array<LampKind>({
     {"key",   -UNUSED, 12,     "8 1600 14 aim 0 -1 0 34 shaft",  "kit_spot"},
     {"flood", -UNUSED, 12,     "14 1800 14 aim 0 -1 0 64 shaft", "kit_spot"},
-    {"room",  -UNUSED, 10,     "2.4 900 12",                     "kit_lamp"},
-    {"corr",  -UNUSED, 8,      "1.6 640 9",                      "kit_lamp"},
-    {"wash",  -UNUSED, 72,     "4 1500 14",                      "kit_lamp"},
+    {"room",  -UNUSED, 10,     "3 1200 12",                      "kit_lamp"},
+    {"corr",  -UNUSED, 8,      "2 800 9",                        "kit_lamp"},
+    {"wash",  -UNUSED, 72,     "6 1800 14",                      "kit_lamp"},
     {"full",  -UNUSED, 64,     "9 1600 14",                      "kit_lamp"},
-    {"pulse", 150,     110,    "2.2 1000 12 pulse",              "kit_lamp"},
-    {"low",   40,      UNUSED, "1.6 700 10",                     ""        },
+    {"pulse", 150,     110,    "3.5 1300 12 pulse",              "kit_lamp"},
+    {"low",   40,      UNUSED, "3 1200 10",                      ""        },
     {"mast",  320,     UNUSED, "6 1500 14 aim 0 -1 0 40 shaft",  ""        },
 });
 

@@ -1,0 +1,93 @@
+#include "lobby_server/lobby_book.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "base/json.h"
+#include "online/lobby.h"
+
+namespace {
+
+struct TestLobby {
+    LobbyBook book{};
+    Instant now = book.begun;
+
+    void wait(double seconds) { now = instant_after(now, seconds); }
+    LobbyAnswer post(const std::string& path, const std::string& key = "",
+                     const std::string& body = R"({"name":"ANNA","netver":"v"})") {
+        return lobby_answer(
+            book, {.method = "POST", .target = "/api/lobbies" + path, .key = key, .body = body},
+            now);
+    }
+    std::string list() {
+        return lobby_answer(book, {.method = "GET", .target = "/api/lobbies?game=vantrell"}, now)
+            .body;
+    }
+    bool enters(const std::string& address) { return pipe_enter(book, address, now).has_value(); }
+};
+
+std::string member(const LobbyAnswer& answer, std::string_view name) {
+    return *json_text(*json_read(answer.body), name);
+}
+
+}  // namespace
+
+TEST(Lobby, WhoseHostIsSilentIsSoonNoGameToJoin) {
+    TestLobby lobby;
+    const LobbyAnswer game = lobby.post("");
+    const std::string beat = "/" + member(game, "id") + "/beat";
+    lobby.wait(14);
+    EXPECT_EQ(lobby.post(beat, "0123456789abcdef").status, 403);
+    EXPECT_NE(lobby.list().find(R"("state":"silent")"), std::string::npos);
+    EXPECT_EQ(lobby.post(beat, member(game, "key")).status, 200);
+    EXPECT_NE(lobby.list().find(R"("state":"open")"), std::string::npos);
+    lobby.wait(16);
+    EXPECT_EQ(lobby.list(), "[]");
+    EXPECT_EQ(lobby.post(beat, member(game, "key")).status, 404);
+}
+
+TEST(Lobby, PipesOpenForThoseWhoWereGivenThem) {
+    TestLobby lobby;
+    const std::string game = "/" + member(lobby.post(""), "id");
+    const auto ticket = join_ticket_read(*json_read(lobby.post(game + "/join").body), "", "");
+    ASSERT_TRUE(ticket);
+    const std::string address = ticket->guest_url;  // "/pipe/{16}?side=joiner&t={16}"
+    EXPECT_TRUE(lobby.enters(address));
+    const auto changed = [&](size_t place, char letter) {
+        std::string other = address;
+        other[place] = other[place] == letter ? '0' : letter;
+        return other;
+    };
+    for (const std::string& wrong :
+         {changed(address.size() - 1, 'f'), changed(address.size() - 1, 'F'), changed(1, 'P'),
+          ticket->host_url, address + "&t=", address.substr(0, 30), std::string("/pipe/")})
+        EXPECT_FALSE(lobby.enters(wrong)) << wrong;
+}
+
+TEST(Lobby, OneThatStartsAnewTakesUpThePipesOfItsGames) {
+    const auto address = [](int pipe, std::string_view side, int token) {
+        return fmt::format("/pipe/{:016x}?side={}&t={:016x}", pipe, side, token);
+    };
+    TestLobby lobby;
+    EXPECT_TRUE(lobby.enters(address(1, "host", 7)));
+    EXPECT_TRUE(lobby.enters(address(1, "joiner", 8)));
+    EXPECT_TRUE(lobby.enters(address(1, "host", 7))) << "the line had failed once more";
+    EXPECT_FALSE(lobby.enters(address(1, "host", 9)));
+
+    int taken = 0;
+    for (int stranger = 2; stranger < 10000; ++stranger)
+        taken += lobby.enters(address(stranger, "host", stranger));
+    EXPECT_LT(taken, 1000);
+    lobby.wait(61);
+    EXPECT_FALSE(lobby.enters(address(1, "host", 7)));
+    EXPECT_TRUE(lobby.book.pipes.empty());
+}
+
+TEST(Lobby, StrangersFillItInVain) {
+    TestLobby lobby;
+    const std::string body = fmt::format(R"({{"name":"{}","netver":"v"}})", std::string(5000, 'x'));
+    for (int stranger = 0; stranger < 5000; ++stranger) lobby.post("", "", body);
+    EXPECT_LT(lobby.list().size(), 1u << 20) << "more than games read";
+    lobby.wait(16);
+    EXPECT_EQ(lobby.post("").status, 201);
+}

@@ -1,0 +1,136 @@
+#include "reunion.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+
+#include "base/random.h"
+#include "online_party.h"
+
+namespace {
+
+constexpr double LIMIT = 60;  // seconds
+constexpr double STAY = 10;   // whoever is lost has been missed by then
+constexpr size_t FRIENDS = 4;
+
+struct Evening {
+    std::optional<LobbyServer> lobby{std::in_place, LobbyOptions{}};
+    uint16_t port = lobby->port();
+    OnlineParty party = online_party_new(*lobby, FRIENDS);
+    Instant start = instant_now();
+    std::map<std::string, std::string> states{};  // by name, as last told
+    std::vector<std::string> story{};
+};
+
+void tell(Evening& evening, const std::string& what) {
+    evening.story.push_back(
+        fmt::format("{:5.1f} {}", seconds_between(evening.start, instant_now()), what));
+}
+
+void states_tell(Evening& evening) {
+    for (const auto& marine : evening.party) {
+        const std::string& name = marine->net.name;
+        const std::string state =
+            fmt::format("{}: {}, {} marines", name, session_state_name(marine->state()),
+                        marine->game.players.size());
+        if (std::exchange(evening.states[name], state) != state) tell(evening, state);
+    }
+}
+
+void play(Evening& evening, double seconds, const std::function<bool()>& done) {
+    online_play_until(evening.party, seconds, [&] {
+        states_tell(evening);
+        return done();
+    });
+}
+
+std::optional<double> reunion_wait(Evening& evening) {
+    const Instant start = instant_now();
+    std::optional<Instant> since;
+    play(evening, LIMIT + STAY, [&] {
+        if (!online_is_one_game(evening.party)) {
+            since.reset();
+        } else if (!since) {
+            since = instant_now();
+        }
+        return since && seconds_between(*since, instant_now()) > STAY;
+    });
+    if (!since || seconds_between(start, *since) > LIMIT) return {};
+    return seconds_between(start, *since);
+}
+
+// --- Mishaps ---
+
+void line_change(Evening& evening, const std::string& name,
+                 const std::function<void(BadLine&)>& change) {
+    for (const auto& marine : evening.party)
+        if (marine->net.name == name) change(marine->line);
+}
+
+// The host of the others; somebody when nobody is. Gives its name.
+std::string host_kill(Evening& evening) {
+    const auto guests = [](const auto& marine) {
+        const NetHost* host = net_host(marine->net);
+        return host ? host->peers.size() : 0;
+    };
+    const auto killed = std::ranges::max_element(evening.party, {}, guests);
+    const std::string name = (*killed)->net.name;
+    tell(evening, name + " is killed");
+    (*killed)->line.fail();
+    evening.party.erase(killed);
+    return name;
+}
+
+}  // namespace
+
+Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
+    Evening evening;
+    if (evening.party.empty()) return {{}, {"they do not find each other"}};
+    uint32_t random = seed * 2654435761u | 1;
+    const auto between = [&](double low, double high) {
+        return low + (high - low) * double(random_unit(random));
+    };
+
+    std::multimap<double, std::function<void()>> plan;  // by seconds from now
+    for (int i = 0; i < mishaps.dead_lines; ++i) {
+        const std::string name = evening.party[random_bits(random) % FRIENDS]->net.name;
+        const bool loses_connections = random_bits(random) % 2 == 0;
+        const double at = between(0, 10);
+        plan.emplace(at, [&evening, name] {
+            tell(evening, "the line of " + name + " is dead");
+            line_change(evening, name, [](BadLine& line) { line.fail(); });
+        });
+        plan.emplace(at + between(5, 30), [&evening, name, loses_connections] {
+            tell(evening, "the line of " + name + " is back");
+            line_change(evening, name, [&](BadLine& line) { line.mend(loses_connections); });
+        });
+    }
+    std::string killed;
+    if (mishaps.kills_host) {
+        const double at = between(0, 10);
+        plan.emplace(at, [&] { killed = host_kill(evening); });
+        plan.emplace(at + between(2, 15), [&] {
+            tell(evening, killed + " starts again");
+            evening.party.push_back(std::make_unique<OnlineMarine>(evening.port, killed));
+        });
+    }
+    if (mishaps.restarts_lobby) {
+        const double at = between(0, 10);
+        plan.emplace(at, [&] {
+            tell(evening, "the lobby ends");
+            evening.lobby.reset();
+        });
+        plan.emplace(at + between(0, 10), [&] {
+            tell(evening, "the lobby is back");
+            evening.lobby.emplace(LobbyOptions{.port = evening.port});
+        });
+    }
+    for (const auto& [at, happen] : plan) {
+        play(evening, at - seconds_between(evening.start, instant_now()), [] { return false; });
+        happen();
+    }
+    const auto seconds = reunion_wait(evening);
+    return {seconds, std::move(evening.story)};
+}

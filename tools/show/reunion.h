@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+// What happens to four friends in the middle of a game, all within some seconds.
+struct Mishaps {
+    int dead_lines = 0;       // for 5 to 30 s each
+    bool kills_host = false;  // its player starts the game anew
+    bool restarts_lobby = false;
+};
+
+struct Reunion {
+    std::optional<double> seconds{};   // from the last mishap on; none when a minute is not enough
+    std::vector<std::string> story{};  // who did what, and when
+};
+
+// They play in real time until all are in one game again. The seed draws when things happen, and to
+// whom.
+Reunion reunion_play(const Mishaps& mishaps, uint32_t seed);
