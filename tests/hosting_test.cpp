@@ -6,6 +6,7 @@
 
 #include "base/random.h"
 #include "game/fog.h"
+#include "game/scores.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "net/net.h"
@@ -142,6 +143,53 @@ TEST(Hosting, WhoStartsACrashedGameAgainIsTheSameMarine) {
         EXPECT_EQ(play.marine(3)->health, 40);
         EXPECT_EQ(play.game.players.size(), 4u);
     }
+}
+
+// Somebody else has sat in the seat meanwhile.
+TEST(Hosting, ScoresAndWeaponsBelongToMarinesNotToSeats) {
+    for (const bool cycle_ends : {false, true}) {
+        Hosting play;
+        play.join("bob");
+        play.join("ann");
+        Stats& stats = play.game.stats;
+        stats.sector = stats.run = {
+            MarineStats{.id = 1, .counters = {11}},
+            MarineStats{.id = 2, .counters = {22}}
+        };
+        play.game.crew.loadout = {
+            {1, weapon_bit(NAILGUN)},
+            {2, weapon_bit(RAILGUN)}
+        };
+        play.leave("ANN");
+        play.leave("BOB");
+        play.join("eve");
+        play.join("joe");
+        EXPECT_EQ(play.join("bob").seat, 2);
+        EXPECT_EQ(stats.run.size(), 1u);
+        play.leave("JOE");
+        if (cycle_ends) game_start_next_cycle(play.game);
+        const uint8_t seat = play.join("ann").seat;
+        EXPECT_EQ(seat, 1);
+        const auto kills = [&](uint8_t who) {
+            const auto row = std::ranges::find(stats.run, who, &MarineStats::id);
+            return row == stats.run.end() ? 0 : kills_of(*row);
+        };
+        EXPECT_EQ(kills(seat), cycle_ends ? 0u : 22u);
+        EXPECT_EQ(kills(2), cycle_ends ? 0u : 11u);
+        sector_restart(play.game);
+        EXPECT_TRUE(marine_owns(*play.marine(seat), RAILGUN));
+        EXPECT_EQ(marine_owns(*play.marine(seat), NAILGUN), cycle_ends);
+        EXPECT_FALSE(marine_owns(*play.marine(2), RAILGUN));
+    }
+}
+
+// While the world stands, nobody could finish an arrival.
+TEST(Hosting, WhoJoinsWhileAllAreDownCanStartAgain) {
+    Hosting play;
+    play.game.crew.entry_wait = true;
+    play.game.end_state = EndState::all_down;
+    play.join("ann");
+    EXPECT_EQ(play.marine(1)->state, IN_PLAY);
 }
 
 TEST(Hosting, InputsArePlayedOnceAndInOrder) {

@@ -115,9 +115,11 @@ TEST(NetParty, FourPlayOneGameOverABadLine) {
 
 TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
     NetParty party = net_party_new(dock_new(), BAD_LINE);
+    float turn = 0.02f;
     const auto play = [&](int ticks) {
         for (; ticks > 0; --ticks)
-            net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+            net_party_step(party,
+                           [&](const PartyMember&) { return LocalInput{.yaw_change = turn}; });
     };
     Game& game = party.members[0]->game;
     net_party_join(party, "ANN");
@@ -127,13 +129,33 @@ TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
     marine_of(game, seat)->health = 40;
     marine_of(game, seat)->gear.owned |= weapon_bit(RAILGUN);
     net_party_crash(party, "BOB");
+    turn = 0;
     play(6 * 60);
-    net_party_join(party, "BOB");
+    const float yaw = marine_of(game, seat)->yaw;
+    const Game& guest = net_party_join(party, "BOB").game;
     play(120);
     ASSERT_EQ(game.players.size(), 3u);
     EXPECT_EQ(marine_of(game, seat)->health, 40);
+    EXPECT_GT(yaw, 0.5f);
+    EXPECT_EQ(marine_of(game, seat)->yaw, yaw);
+    EXPECT_EQ(guest.players[guest.local_index].yaw, yaw);
     sector_restart(game);
     EXPECT_FALSE(marine_owns(*marine_of(game, seat), RAILGUN)) << "found after the sector began";
+}
+
+TEST(NetParty, GuestsReadThatTheirHostIsGone) {
+    NetParty party = net_party_new(dock_new(), {});
+    const Game& guest = net_party_join(party, "ANN").game;
+    const auto play = [&](int seconds) {
+        for (int ticks = 60 * seconds; ticks > 0; --ticks)
+            net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+    };
+    play(2);
+    net_party_crash(party, "HOST");
+    for (const int seconds : {13, 60}) {
+        play(seconds);
+        EXPECT_EQ(guest.hud.text, "HOST LEFT THE GAME");
+    }
 }
 
 // More machines than a snapshot holds.

@@ -110,6 +110,7 @@ std::vector<PlayerInput> predict_pending_inputs(const Game& game) {
 
 void predict_apply_snapshot(Game& game, const Snapshot& snap) {
     PredictState& predict = game.predict;
+    const bool is_joining = !predict.level_from_snapshot;
     const bool is_new_sector = snapshot_apply_sector(game, snap);
     if (is_new_sector) works_forget(game);
     const std::vector<float> last_lifts = predict.confirmed.lifts;
@@ -125,7 +126,10 @@ void predict_apply_snapshot(Game& game, const Snapshot& snap) {
     snapshot_apply_pickups(game, snap);
     snapshot_apply_titans(game, snap, is_new_sector);
     snapshot_apply_machines(game, snap);
-    if (is_new_sector) own_view_start(game);
+    if (is_joining && own != snap.marines.end())
+        own_view_take(game, *own);
+    else if (is_new_sector)
+        own_view_start(game);
     marines_apply(game, snap, is_foreseen);
     shots_apply(game, snap, predict.own_position);
     beams_apply(game, snap, predict.own_position);

@@ -105,7 +105,11 @@ void marine_take(Player& marine, const SnapMarine& told) {
 }
 
 Player marine_new(const SnapMarine& told) {
-    return {.id = told.id, .pos = told.pos, .course = {.told = told.pos}};
+    return {.id = told.id,
+            .pos = told.pos,
+            .course = {.told = told.pos},
+            .yaw = told.yaw,
+            .pitch = told.pitch};
 }
 
 void mate_follow(const Game& game, Player& marine, const SnapMarine& told) {
@@ -303,6 +307,17 @@ void offset_fade(Vec3& offset) {
     }
 }
 
+void own_view_set(Game& game, float yaw, float pitch) {
+    if (Player* const marine = local_marine(game)) {
+        marine->yaw = yaw;
+        marine->pitch = pitch;
+    }
+    for (ForeseenTick& tick : game.predict.inputs) {
+        tick.input.yaw = yaw;
+        tick.input.pitch = pitch;
+    }
+}
+
 }  // namespace
 
 bool own_marine_runs(const Game& game) {
@@ -316,15 +331,12 @@ bool own_marine_runs(const Game& game) {
 }
 
 void own_view_start(Game& game) {
-    Player* const marine = local_marine(game);
-    if (!marine) return;
     const auto gate = won_gate_spot(game);
-    marine->yaw = gate ? gate->yaw : game.level.start_yaw;
-    marine->pitch = 0;
-    for (ForeseenTick& tick : game.predict.inputs) {
-        tick.input.yaw = marine->yaw;
-        tick.input.pitch = marine->pitch;
-    }
+    own_view_set(game, gate ? gate->yaw : game.level.start_yaw, 0);
+}
+
+void own_view_take(Game& game, const SnapMarine& told) {
+    own_view_set(game, told.yaw, told.pitch);
 }
 
 // In the order of the host's tick.
