@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "enemies/enemies.h"
 #include "game/combat.h"
 #include "game/hazards.h"
 #include "small_game.h"
@@ -27,6 +28,20 @@ TEST(Blasts, HurtByDistanceAndThrowMarinesUp) {
 
     explosion_apply_damage(game, {game.level.props[0].pos.x, 20, marine.pos.z}, ROCKET);
     EXPECT_FALSE(game.level.props[0].standing);
+}
+
+// However wide and high they are.
+TEST(Blasts, HurtGiantsAtTheirHull) {
+    Game game = game_from_map("##########/#........#/##########");
+    game.machines.push_back(machine_new(MachineKind::arsenal, {300, 96}, game));
+    Machine& giant = game.machines[0];
+    machine_set_strength(giant, MachineRank::common, true, 1);
+    for (const float height : {20.0f, 160.0f}) {
+        const int before = giant.health;
+        const Vec3 hull = giant.pos + Vec3{machine_radius(giant) + 10, height, 0};
+        explosion_apply_damage(game, hull, ROCKET);
+        EXPECT_GE(before - giant.health, 40) << height;
+    }
 }
 
 TEST(Blasts, ShootDownWhatTheOtherSideFired) {

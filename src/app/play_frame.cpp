@@ -403,6 +403,7 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     app.view.menu_view.reset();
     if (app.menu.open) {
         app.menu.look_values = app.look.look.light;
+        app.menu.has_card = app.has_card;
         app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
     }
     return out;

@@ -186,7 +186,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
     }
     if (hits.machine) machine_is_struck(game, *hits.machine, shot, damage);
     if (!bursts) targets_are_struck(game, hits, shot.pos, damage);
-    if (hits.titan && impact && shot.from_marine)
+    if (hits.titan && impact)
         titan_take_damage(game, hits.titan->titan, hits.titan->hit.kind == TitanRayKind::core,
                           impact->point, hits.titan->hit.normal, damage);
     if (impact && shot.from_marine) secret_door_shot(game, impact->point, impact->direction);

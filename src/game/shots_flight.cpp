@@ -70,27 +70,17 @@ std::optional<ImpactPoint> world_impact(const Level& level, Projectile& shot, fl
     const int samples = std::max(int(std::ceil(step / SAMPLE_STEP)), 1);
     for (int i = 1; i <= samples; ++i) {
         const Vec3 point = place - course * ((1 - float(i) / float(samples)) * step);
-        if (!world_point_blocked(level, ground(point)) &&
-            !world_round_obstacle_at(level, point, true) && !world_rubble_blocks(level, point))
-            continue;
+        if (!world_stops_shot(level, point)) continue;
         const Vec3 start = place - course * (6 + step);
         const RayHit wall = world_ray_march(level, start, course, step + 12);
         return ImpactPoint{start + course * wall.distance + wall.normal, wall.normal};
     }
-    const Cell cell = world_cell_at(ground(shot.pos));
-    const float floor = world_floor_at(level, cell);
-    const float ceiling = world_ceiling_at(level, cell);
-    if (shot.pos.y <= floor) {
-        shot.pos.y = floor;
-        return ImpactPoint{
-            at_height(shot.pos, floor + 1), {0, 1, 0}
-        };
-    }
-    if (shot.pos.y >= ceiling && !world_cell_is_under_sky(level, cell))
-        return ImpactPoint{
-            at_height(shot.pos, ceiling - 1), {0, -1, 0}
-        };
-    return {};
+    const float floor = level_floor_at(level, ground(shot.pos));
+    if (shot.pos.y > floor) return {};
+    shot.pos.y = floor;
+    return ImpactPoint{
+        at_height(shot.pos, floor + 1), {0, 1, 0}
+    };
 }
 
 // Somebody near enough for the mine to burst.
@@ -250,6 +240,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
         });
         hits.support = touched_support(game, shot, radius);
     }
+    // Titans fire from within their own hull.
     if (nothing_yet() && shot.from_marine) hits.titan = touched_titan(game, shot, radius, move);
     if (!hits.titan && (!nothing_yet() || hits.support))
         move = {

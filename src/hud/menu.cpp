@@ -23,20 +23,19 @@ struct PlainItem {
     std::optional<MenuPage> page;
 };
 constexpr auto PLAIN_ITEMS = std::to_array<PlainItem>({
-    {Kind::resume,   "RESUME",            {}                },
-    {Kind::new_game, "NEW GAME",          {}                },
-    {Kind::settings, "SETTINGS",          MenuPage::settings},
-    {Kind::controls, "CONTROLS",          MenuPage::controls},
-    {Kind::quit,     "QUIT",              {}                },
-    {Kind::back,     "BACK",              {}                },
-    {Kind::sound,    "SOUND",             MenuPage::sound   },
-    {Kind::look,     "LOOK AND MORE  F2", {}                },
-    {Kind::mouse,    "MOUSE",             MenuPage::mouse   },
-    {Kind::yes,      "YES",               {}                },
-    {Kind::no,       "NO",                {}                },
-    {Kind::video,    "VIDEO",             MenuPage::video   },
-    {Kind::gameplay, "GAMEPLAY",          MenuPage::gameplay},
-    {Kind::defaults, "RESTORE DEFAULTS",  {}                },
+    {Kind::resume,   "RESUME",           {}                },
+    {Kind::new_game, "NEW GAME",         {}                },
+    {Kind::settings, "SETTINGS",         MenuPage::settings},
+    {Kind::controls, "CONTROLS",         MenuPage::controls},
+    {Kind::quit,     "QUIT",             {}                },
+    {Kind::back,     "BACK",             {}                },
+    {Kind::sound,    "SOUND",            MenuPage::sound   },
+    {Kind::mouse,    "MOUSE",            MenuPage::mouse   },
+    {Kind::yes,      "YES",              {}                },
+    {Kind::no,       "NO",               {}                },
+    {Kind::video,    "VIDEO",            MenuPage::video   },
+    {Kind::gameplay, "GAMEPLAY",         MenuPage::gameplay},
+    {Kind::defaults, "RESTORE DEFAULTS", {}                },
 });
 
 // Null for the others.
@@ -49,36 +48,38 @@ const PlainItem* plain_item(Kind kind) {
 struct SettingLabel {
     LookIndex setting;
     std::string_view name;
+    bool needs_card;  // the plain picture takes no notice of it
     std::string_view unit;
     Few<std::string_view, 4> words;
 };
 constexpr auto SETTING_LABELS = std::to_array<SettingLabel>({
-    {LOOK_MUSIC,             "MUSIC",             "%", {}                              },
-    {LOOK_EFFECTS,           "EFFECTS",           "%", {}                              },
-    {LOOK_VOICE_VOLUME,      "VOICE CHAT",        "%", {}                              },
-    {LOOK_QUALITY,           "QUALITY",           "",  {"AUTO", "HIGH", "LOW"}         },
-    {LOOK_MOUSE_SENSITIVITY, "MOUSE SENSITIVITY", "%", {}                              },
-    {LOOK_MOUSE_INVERT,      "INVERT MOUSE",      "",  {}                              },
-    {LOOK_FOV,               "FIELD OF VIEW",     "",  {}                              },
-    {LOOK_BRIGHTNESS,        "BRIGHTNESS",        "%", {}                              },
-    {LOOK_SHOW_FPS,          "SHOW FPS",          "",  {}                              },
-    {LOOK_CROSSHAIR,         "CROSSHAIR",         "",  {"OFF", "CROSS", "LARGE", "DOT"}},
-    {LOOK_VIEW_BOB,          "VIEW BOB",          "%", {}                              },
-    {LOOK_SHAKE,             "SCREEN SHAKE",      "%", {}                              },
+    {LOOK_MUSIC,             "MUSIC",             false, "%", {}                              },
+    {LOOK_EFFECTS,           "EFFECTS",           false, "%", {}                              },
+    {LOOK_VOICE_VOLUME,      "VOICE CHAT",        false, "%", {}                              },
+    {LOOK_QUALITY,           "QUALITY",           true,  "",  {"AUTO", "HIGH", "LOW"}         },
+    {LOOK_MOUSE_SENSITIVITY, "MOUSE SENSITIVITY", false, "%", {}                              },
+    {LOOK_MOUSE_INVERT,      "INVERT MOUSE",      false, "",  {}                              },
+    {LOOK_FOV,               "FIELD OF VIEW",     false, "",  {}                              },
+    {LOOK_BRIGHTNESS,        "BRIGHTNESS",        true,  "%", {}                              },
+    {LOOK_SHOW_FPS,          "SHOW FPS",          false, "",  {}                              },
+    {LOOK_CROSSHAIR,         "CROSSHAIR",         false, "",  {"OFF", "CROSS", "LARGE", "DOT"}},
+    {LOOK_VIEW_BOB,          "VIEW BOB",          false, "%", {}                              },
+    {LOOK_SHAKE,             "SCREEN SHAKE",      false, "%", {}                              },
 });
 
-std::string setting_text(const MenuState& menu, uint32_t setting) {
+std::string setting_text(const SettingLabel& label, float value) {
+    const bool is_switch = LOOK_SETTINGS[label.setting].kind == LookKind::toggle;
+    if (is_switch) return fmt::format("{}   {}", label.name, value > 0.5f ? "ON" : "OFF");
+    const int whole = round_to<int>(value);
+    if (label.words.empty()) return fmt::format("{}   -  {}{}  +", label.name, whole, label.unit);
+    const int last = int(label.words.size()) - 1;
+    return fmt::format("{}   -  {}  +", label.name, label.words[size_t(clamp(whole, 0, last))]);
+}
+
+MenuLabel setting_label(const MenuState& menu, uint32_t setting) {
     const auto label = std::ranges::find(SETTING_LABELS, setting, &SettingLabel::setting);
     if (label == SETTING_LABELS.end()) fatal("a setting in the menu has no label");
-    const float value = menu.look_values[setting];
-    const bool is_switch = LOOK_SETTINGS[setting].kind == LookKind::toggle;
-    if (is_switch) return fmt::format("{}   {}", label->name, value > 0.5f ? "ON" : "OFF");
-    const int whole = round_to<int>(value);
-    if (label->words.empty()) {
-        return fmt::format("{}   -  {}{}  +", label->name, whole, label->unit);
-    }
-    const int last = int(label->words.size()) - 1;
-    return fmt::format("{}   -  {}  +", label->name, label->words[size_t(clamp(whole, 0, last))]);
+    return {setting_text(*label, menu.look_values[setting]), menu.has_card || !label->needs_card};
 }
 
 std::string sector_text(uint32_t progress) {
@@ -205,7 +206,9 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
         case Kind::sector:
             return {sector_text(item.value)};
         case Kind::setting:
-            return {setting_text(menu, item.value)};
+            return setting_label(menu, item.value);
+        case Kind::look:
+            return {"LOOK AND MORE  F2", menu.has_card};
         case Kind::display_mode:
             return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
         default:
@@ -234,8 +237,7 @@ MenuView menu_view(const MenuState& menu, bool demo) {
                      "ENTER - KEEP IT     ESC - LEAVE IT AS IT WAS"};
     } else if (!menu.has_lobby &&
                menu_build_items(menu)[menu.selection].kind == Kind::play_online) {
-        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN",
-                     "START THE GAME WITH  --LOBBY ADDRESS"};
+        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN", "START THE GAME WITH  --LOBBY ADDRESS"};
     }
     const bool quits = menu.confirm && menu.confirm->kind == Kind::quit;
     if (menu.page == MenuPage::confirm && quits) {

@@ -211,7 +211,7 @@ void hud_draw_score_table(Canvas& canvas, const ResultsTable& table, const Score
     if (opacity <= 0) return;
     const int width = layout.width, bottom = top + layout.height;
     const TableBrush brush{canvas, layout, (hud_layout(canvas).width - width) / 2, opacity};
-    brush.faded(0.39f).bar(0, top, width, bottom, 0x080A0C);
+    brush.faded(0.65f).bar(0, top, width, bottom, 0x080A0C);
     brush.bar(0, top, width, top + 1, GOLD);
     brush.bar(0, bottom - 1, width, bottom, 0x603020);
     brush.text(brush.left + 6, top + 5, table.title, GOLD);

@@ -83,9 +83,7 @@ Vec3 ray_light(const Bake& bake, Vec3 from, Vec3 way) {
     const RayHit hit = world_ray_march(bake.level, from, way, FAR);
     const Vec3 end = from + way * hit.distance;
     const bool far = hit.distance >= FAR - 1;
-    const bool sky = way.y > 0 && (far || hit.normal.y < 0) &&
-                     world_cell_is_under_sky(bake.level, world_cell_at(ground(end)));
-    if (sky) return bake.sky;
+    if (far && way.y > 0 && world_is_open_air(bake.level, end)) return bake.sky;
     return far ? Vec3{} : bounced_light(bake, end + hit.normal * 3, hit.normal);
 }
 

@@ -153,8 +153,8 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     const std::string name = run.game.level.name;  // a won game stands in the next one
     std::optional<RunPictures> pictures;
     if (options.pictures_every > 0)
-        pictures = run_pictures_new(options.pictures, fmt::format("{:02}-{}", sector, seed),
-                                    options.pictures_every);
+        pictures.emplace(run_pictures_new(options.pictures, fmt::format("{:02}-{}", sector, seed),
+                                          options.pictures_every));
     BotGoal told{};
     bool was_alive = true;
     while (!run.won && run.time < options.minutes * 60) {
