@@ -124,7 +124,7 @@ TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
     Game& game = party.members[0]->game;
     net_party_join(party, "ANN");
     net_party_join(party, "BOB");
-    play(60);
+    play(400);
     const uint8_t seat = net_client(party.members[2]->net)->seat;
     marine_of(game, seat)->health = 40;
     marine_of(game, seat)->gear.owned |= weapon_bit(RAILGUN);
