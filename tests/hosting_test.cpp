@@ -8,7 +8,6 @@
 #include "game/fog.h"
 #include "game/scores.h"
 #include "game/sectors.h"
-#include "levels/world.h"
 #include "net/net.h"
 #include "net/net_client.h"
 #include "net/net_datagrams.h"
