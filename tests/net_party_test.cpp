@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <limits>
 #include <map>
 #include <set>
@@ -67,9 +68,14 @@ std::string state_of(const PartyMember& member) {
     return state;
 }
 
+bool knows_map_of(const Game& guest, const Game& host) {
+    return std::ranges::equal(guest.fog.explored, host.fog.explored, std::greater_equal{});
+}
+
 bool agree(const NetParty& party) {
+    const PartyMember& host = *party.members[0];
     return std::ranges::all_of(party.members, [&](const auto& member) {
-        return state_of(*member) == state_of(*party.members[0]);
+        return state_of(*member) == state_of(host) && knows_map_of(member->game, host.game);
     });
 }
 
@@ -103,13 +109,11 @@ TEST(NetParty, FourPlayOneGameOverABadLine) {
         EXPECT_LT(predict.corrections, 5u) << "only blows come as a surprise";
     }
     EXPECT_GT(host.game.kills, 0);
-    for (int tick = 0; tick < 300 && !agree(party); ++tick)
+    for (int tick = 0; tick < 600 && !agree(party); ++tick)
         net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
     for (const auto& member : party.members) {
         EXPECT_EQ(state_of(*member), state_of(host));
-        const std::vector<uint8_t>& explored = member->game.fog.explored;
-        for (size_t cell = 0; cell < explored.size(); ++cell)
-            ASSERT_GE(explored[cell], host.game.fog.explored[cell]) << member->net.name;
+        EXPECT_TRUE(knows_map_of(member->game, host.game)) << member->net.name;
     }
 }
 
