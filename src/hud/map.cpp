@@ -159,7 +159,8 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     const int left = (layout.width - width) / 2;
     const int top = (layout.height - 60 - height) / 2;
     // A map that would cut the corner covers it whole.
-    const bool cuts = left - 4 < CORNER;
+    constexpr int CORNER_HEIGHT = 104;
+    const bool cuts = left - 4 < CORNER && top + 4 < CORNER_HEIGHT;
     const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
     canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
                       (top + height + 32 - start) * s, s, 16);
