@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "enemies/damage.h"
 #include "enemies/enemies.h"
 #include "game/combat.h"
 #include "game/hazards.h"
@@ -90,7 +91,9 @@ TEST(Props, MachinesSleepUntilTheLastPylonFalls) {
     boss.awake = false;
     game.level.pylons = {0, 1};
     explosion_apply_damage(game, at_height(boss.pos, 20), ROCKET);
+    player_hitscan(game, 0, 0, 0, 50, 900);
     EXPECT_EQ(boss.health, boss.max_health);
+    EXPECT_TRUE(std::ranges::any_of(game.events, is_loud_ping)) << "and shots glance off it";
     prop_take_hit(game, 0, 50);
     EXPECT_TRUE(game.hud.text.starts_with("ENERGY PYLON 1/2 DOWN - ")) << game.hud.text;
     EXPECT_TRUE(boss.sealed);

@@ -128,6 +128,18 @@ TEST(Shooting, AShotOpensASecretDoor) {
     EXPECT_FALSE(game.level.doors[0].locked);
 }
 
+TEST(Shooting, AFistReachesGiantsInTouch) {
+    for (const MachineKind kind : {MachineKind::boss_overlord, MachineKind::arsenal}) {
+        Game game = armed_game(FIST);
+        game.machines.push_back(machine_new(kind, {400, 96}, game));
+        Machine& giant = game.machines[0];
+        machine_set_strength(giant, MachineRank::common, true, 1);
+        game.players[0].pos.x = 400 - machine_radius(giant) - MARINE_RADIUS;
+        hold(game, true, 5);
+        EXPECT_LT(giant.health, giant.max_health) << int(kind);
+    }
+}
+
 TEST(Shooting, AFistFeelsASecretDoorJustBeyondItsReach) {
     for (const float gap : {76.0f, 90.0f}) {
         Game game = armed_game(FIST);

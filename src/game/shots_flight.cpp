@@ -5,6 +5,7 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "enemies/parts.h"
 #include "enemies/titan_fight.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
@@ -116,18 +117,20 @@ std::optional<size_t> touched_projectile(const Game& game, const Projectile& sho
     });
 }
 
-bool machine_is_touched(const Machine& machine, const Projectile& shot, float radius) {
-    if (!machine_can_be_hit(machine)) return false;
+bool machine_is_touched(const Game& game, const Machine& machine, const Projectile& shot,
+                        float radius) {
+    if (!machine.alive || machine_is_buried(machine)) return false;
     if (machine.body) {
         const ChainBody& body = *machine.body;
         const auto [segment, distance] = spine_nearest_segment(body.spine, shot.pos);
         return distance < radius + segment_radius(body.kind, body.segment_kinds[segment]);
     }
-    const float scale = machine_scale(machine);
-    const MachineStats& stats = stats_of(machine.kind);
-    return length(ground(machine.pos - shot.pos)) < stats.radius * scale + radius &&
-           machine.pos.y - 8 <= shot.pos.y &&
-           shot.pos.y <= machine.pos.y + stats.height * scale + 8;
+    const float height = stats_of(machine.kind).height * machine_scale(machine);
+    const bool in_body =
+        length(ground(machine.pos - shot.pos)) < machine_radius(machine) + radius &&
+        machine.pos.y - 8 <= shot.pos.y && shot.pos.y <= machine.pos.y + height + 8;
+    const Vec3 step = shot.dir * (projectile_speed(shot) * TICK);
+    return in_body || machine_outline_met(game, machine, shot.pos - step, shot.pos);
 }
 
 bool marine_is_touched(const Player& marine, const Projectile& shot, float radius) {
@@ -225,7 +228,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
     hits.projectile = touched_projectile(game, shot, radius);
     if (nothing_yet() && shot.from_marine)
         hits.machine = first_touched(game.machines, [&](const Machine& machine) {
-            return machine_is_touched(machine, shot, radius);
+            return machine_is_touched(game, machine, shot, radius);
         });
     if (nothing_yet() && !shot.from_marine)
         hits.marine = first_touched(game.players, [&](const Player& marine) {
