@@ -225,5 +225,5 @@ void menu_step(App& app, const FrameInput& input, FrameOutput& out) {
     if (!wish.enter) return;
     const MenuPage page = menu.page;
     item_enter(app, item, out);
-    if (menu.page != page) keys_spend(app);
+    if (menu.page != page || !menu.open) keys_spend(app);
 }

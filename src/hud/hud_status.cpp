@@ -211,7 +211,8 @@ void hud_draw_hurt_arrows(Canvas& canvas, const Player& marine, std::span<const 
 
 void hud_draw_fps(Canvas& canvas) {
     if (FRAME_RATE <= 0 || !SCREEN_SETTINGS.show_fps) return;
-    text_right(canvas, 3, 4, fmt::format("{} FPS", round_to<int>(FRAME_RATE)), 0xC8D0C8);
+    // Above the radar.
+    text_right(canvas, 3, 0, fmt::format("{} FPS", round_to<int>(FRAME_RATE)), 0xC8D0C8);
 }
 
 float hud_hit_marker_strength(const Game& game) {
