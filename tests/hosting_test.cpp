@@ -7,7 +7,6 @@
 #include "base/random.h"
 #include "game/fog.h"
 #include "game/sectors.h"
-#include "levels/world.h"
 #include "net/net.h"
 #include "net/net_client.h"
 #include "net/net_datagrams.h"

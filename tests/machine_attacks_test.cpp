@@ -4,11 +4,9 @@
 #include <algorithm>
 #include <string>
 
-#include "base/trig.h"
 #include "enemies/attacks.h"
 #include "enemies/brain.h"
 #include "enemies/enemies.h"
-#include "enemies/zones.h"
 #include "game/shots.h"
 #include "small_game.h"
 

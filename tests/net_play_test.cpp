@@ -10,7 +10,6 @@
 #include "audio/ears.h"
 #include "base/random.h"
 #include "base/trig.h"
-#include "enemies/enemies.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
 #include "game/drains.h"

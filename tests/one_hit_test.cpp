@@ -7,7 +7,6 @@
 #include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
-#include "enemies/snake_hits.h"
 #include "enemies/zones.h"
 #include "small_game.h"
 

@@ -14,10 +14,8 @@
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
-#include "game/game_messages.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
-#include "game/scores.h"
 #include "levels/world.h"
 
 // Explosions. Whoever stands nearer gets more; at the edge a machine or a prop still gets 1.

@@ -9,14 +9,14 @@
 
 namespace {
 
-constexpr float JUMP = 160;  // what moves farther in a tick was put there, it did not travel
-
 float distance_squared(Vec3 a, Vec3 b) {
     return dot(a - b, a - b);
 }
 
 Vec3 between(Vec3 before, Vec3 now, float blend) {
-    return distance_squared(before, now) > JUMP * JUMP ? now : mix(before, now, blend);
+    return distance_squared(before, now) > FARTHEST_IN_A_TICK * FARTHEST_IN_A_TICK
+               ? now
+               : mix(before, now, blend);
 }
 
 // Where the way that is drawn ends. A guest hears of its host's things between two ticks as well:

@@ -7,7 +7,6 @@
 #include "enemies/kinds.h"
 #include "enemies/snakes.h"
 #include "levels/world.h"
-#include "rigs/snake.h"
 
 namespace {
 

@@ -15,7 +15,6 @@ constexpr double LONGEST_FRAME = 0.5;   // after a longer one the silence was no
 constexpr double JOIN_INTERVAL = 0.3;
 constexpr double REPEAT_INTERVAL = 0.05;  // of inputs that are all sent
 constexpr size_t LEAST_INPUTS = 8;        // in a datagram, in case that others get lost
-constexpr size_t MOST_INPUTS = 32;
 
 using Bytes = std::span<const uint8_t>;
 

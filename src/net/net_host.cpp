@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int MOST_REFUSALS = 16;  // answered in one frame; who asks again gets one later
-constexpr size_t MOST_INPUTS = 60;
+constexpr int MOST_REFUSALS = 16;    // answered in one frame; who asks again gets one later
+constexpr size_t MOST_WAITING = 60;  // inputs of a marine
 constexpr size_t MOST_VOICES = 32;
 constexpr size_t LONGEST_VOICE = 328;
 constexpr double LONGEST_SILENCE = 20;    // seconds
@@ -131,7 +131,7 @@ void input_queue(Peer& peer, const PlayerInput& input) {
     if (input.sequence <= peer.last_queued) return;  // sent again, in case it had been lost
     peer.last_queued = input.sequence;
     peer.inputs.push_back(input);
-    if (peer.inputs.size() > MOST_INPUTS) peer.inputs.pop_front();
+    if (peer.inputs.size() > MOST_WAITING) peer.inputs.pop_front();
 }
 
 void inputs_hear(Hearing& in, Peer& peer, Bytes bytes) {

@@ -17,10 +17,10 @@ namespace {
 // News come in an uneven rhythm: each tick goes half of the way that is left.
 void glide(std::vector<Vec3>& places, const std::vector<Vec3>& last) {
     constexpr float SHARE = 0.5f;
-    constexpr float JUMP = 160;
     if (places.size() != last.size()) return;
     for (size_t i = 0; i < places.size(); ++i)
-        if (length(places[i] - last[i]) < JUMP) places[i] = mix(last[i], places[i], SHARE);
+        if (length(places[i] - last[i]) < FARTHEST_IN_A_TICK)
+            places[i] = mix(last[i], places[i], SHARE);
 }
 
 // The host's things move whenever a snapshot comes. They are drawn on their way from where they

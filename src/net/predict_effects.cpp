@@ -7,14 +7,13 @@
 #include "game/game_events.h"
 #include "game/shots.h"
 #include "game/snapshot_fields.h"
+#include "net/predict_own.h"
 
 namespace {
 
-constexpr float NEAR_ENOUGH = 3;  // a shot that is so far off stays where it is
-constexpr float JUMP = 160;
+constexpr float NEAR_ENOUGH = 3;      // a shot that is so far off stays where it is
 constexpr float LONGEST_LEAD = 0.5f;  // seconds
-constexpr float OFFSET_KEPT = 0.5914894f;
-constexpr float BEAM_LIFE = 0.1f;  // without a snapshot
+constexpr float BEAM_LIFE = 0.1f;     // without a snapshot
 
 bool sticks(const Projectile& shot) {
     return shot.dir == Vec3{};
@@ -50,7 +49,7 @@ Projectile shot_merged(const Projectile& host, Projectile own) {
     if (length(error) <= NEAR_ENOUGH) return own;
     own.pos = place;
     own.dir = host.dir;
-    if (length(error) < JUMP) own.draw_offset += error;
+    if (length(error) < FARTHEST_IN_A_TICK) own.draw_offset += error;
     return own;
 }
 

@@ -8,7 +8,6 @@
 #include "base/numbers.h"
 #include "game/downed.h"
 #include "game/ending.h"
-#include "game/game_messages.h"
 #include "game/snapshot_fields.h"
 #include "game/vaults.h"
 #include "game/wardens.h"
@@ -22,7 +21,6 @@ namespace {
 constexpr size_t MOST_UNCONFIRMED = 120;
 constexpr float LONGEST_SILENCE = 0.75f;  // of the host, in seconds
 constexpr float SNAP_DISTANCE = 160;
-constexpr float OFFSET_KEPT = 0.5914894f;  // share that is left after a tick
 
 // What the next step of a marine depends on. It is named alike here and in a snapshot.
 void motion_take(Player& marine, const auto& from) {

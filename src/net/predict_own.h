@@ -7,6 +7,9 @@
 // each tick has left behind is kept until the host has played the same input. What came as foreseen
 // stays; what came otherwise is corrected, and the later inputs are played once more.
 
+// A correction is no jump in the picture: so much of it is left after each tick.
+constexpr float OFFSET_KEPT = 0.5914894f;
+
 // Whether the own marine is played here, or only seen.
 bool own_marine_runs(const Game& game);
 

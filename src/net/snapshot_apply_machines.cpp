@@ -13,7 +13,6 @@
 #include "enemies/snakes.h"
 #include "enemies/titan_fight.h"
 #include "enemies/zones.h"
-#include "game/combat.h"
 #include "game/downed.h"
 #include "game/snapshot_fields.h"
 #include "net/snapshot_apply.h"

@@ -91,11 +91,12 @@ uint32_t scene_push_scaled_instance(SceneBuilder& builder, Vec3 position, Vec3 s
     const auto scaled = [scale](Vec3 row) {
         return Vec3{row.x * scale.x, row.y * scale.y, row.z * scale.z};
     };
-    const Vec4 colour{float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255,
-                      float(rgb & 255) / 255, 1};
-    builder.insts.push_back({.r0 = row_of(scaled(turn.r0), position.x),
-                             .r1 = row_of(scaled(turn.r1), position.y),
-                             .r2 = row_of(scaled(turn.r2), position.z),
-                             .color = colour});
+    const Vec3 colour = colour_of(rgb);
+    builder.insts.push_back({
+        .r0 = row_of(scaled(turn.r0), position.x),
+        .r1 = row_of(scaled(turn.r1), position.y),
+        .r2 = row_of(scaled(turn.r2), position.z),
+        .color = {colour.x, colour.y, colour.z, 1}
+    });
     return uint32_t(builder.insts.size() - 1);
 }

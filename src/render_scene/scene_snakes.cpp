@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/hashes.h"
-#include "enemies/kinds.h"
 #include "enemies/snakes.h"
 #include "gfx/gfx_snakes.h"
 #include "render_scene/scene_dynamic.h"

@@ -11,7 +11,6 @@
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
 #include "levels/levels_play.h"
-#include "levels/levels_texts.h"
 #include "levels/world.h"
 #include "run.h"
 #include "run_pictures.h"
