@@ -90,6 +90,15 @@ struct Leap {
     Vec2 last_free{};
 };
 
+// Clients only: where the host has it, and where it looks there.
+struct MachineTold {
+    Course course{};
+    float yaw = 0;
+    float move_yaw = 0;
+    float head_yaw = 0;
+    float pitch = 0;
+};
+
 struct MachineWalk {
     bool backing = false;   // walks backward
     bool stepping = false;  // the legs step round
@@ -242,6 +251,7 @@ struct Machine {
     MachineStepEvent step_event{};
 
     std::unique_ptr<ChainBody> body{};  // coils and serpents
+    MachineTold told{};
     MachineTurn turn{};
     MachineWalk walk{};
     MachineParts parts{};

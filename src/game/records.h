@@ -484,6 +484,13 @@ struct PreviousState {
     std::vector<float> lifts{};
 };
 
+// How something goes on that another machine moves, until there is news of it.
+struct Course {
+    Vec3 told{};   // its place in the last news
+    Vec3 step{};   // that it takes in a tick
+    Vec3 error{};  // from there to where it is seen; fades
+};
+
 // A body that has just struck the ground.
 struct Thud {
     Vec3 point{};

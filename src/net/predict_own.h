@@ -23,5 +23,8 @@ bool foreseen_confirm(PredictState& predict, uint32_t sequence);
 // cannot tell, since it learns from here where the marine looks.
 void own_view_start(Game& game);
 
+// It has come into the game just now: only the host knows where it looks.
+void own_view_take(Game& game, const SnapMarine& told);
+
 // All marines.
 void marines_apply(Game& game, const Snapshot& snap, bool is_foreseen);

@@ -75,7 +75,7 @@ void link_draw(View& view, const Machine& machine, size_t segment, const Rig& li
 
 void chain_draw(View& view, const Game& game, const Machine& machine) {
     const auto names = body_segment_part_names(machine.body->rank, machine.kind);
-    const auto frames = serpent_segment_points_shaken(game, machine, view.tick_blend);
+    const auto frames = serpent_segment_points_shaken(machine, view.tick_blend);
     for (size_t i = 0; i < std::min(frames.size(), names.size()); ++i) {
         const Rig* link = rig_find_loaded(game.rigs, names[i]);
         if (link && serpent_segment_shown(game, *machine.body, i))
