@@ -24,7 +24,8 @@ WeaponTask weapon_task(const BotState& bot, const Game& game, const Player& mari
     if (const Machine* machine =
             threat == bot.threats.end() ? nullptr : bot_machine(game, bot.focus_id)) {
         task.tough = machine->health >= TOUGH_HEALTH;
-        task.small_spot = bot_saves_rounds(*machine);
+        task.small_spot =
+            bot_saves_rounds(*machine) || machine->kind == MachineKind::boss_voidtyrant;
         task.distance = length(ground(threat->pos - marine.pos));
         task.size = machine_radius(*machine);
     } else if (bot.titan_target) {
