@@ -266,7 +266,7 @@ fn linear(c: vec3f) -> vec3f {
 }
 
 fn film(x: vec3f) -> vec3f {
-    return saturate(x * (2.51 * x + 0.08) / (x * (2.43 * x + 0.59) + 0.14));
+    return saturate(x * (2.51 * x + 0.10) / (x * (2.43 * x + 0.59) + 0.14));
 }
 
 // The end of every lit colour. A curve a channel burns bright colours to white, one scale for all
@@ -322,7 +322,7 @@ fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.27, 0.38, 0.76) * (0.92 - 0.66 * dot(n, fr.sun_dir));
     }
-    return 2.0 * far_haze() * (1.0 + 0.6 * n.y);
+    return select(2.0, 0.6, sky_is(VISTA)) * far_haze() * (1.0 + 0.6 * n.y);
 }
 
 // Of a sandstorm round the eye, 0 to 1.
@@ -1003,8 +1003,10 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     if (!liquid) {
         sunk = sink(px, layer, grid, to_eye / dist, face_n, dist);
     }
-    let tex = pixel_art_at(wall_tex, sunk.xy, layer, dx, dy);
-    let rel = pixel_art_at(wall_rel, sunk.xy, layer, dx, dy);
+    // Far rock has only its large shapes, or small figures would drown in its grain.
+    let coarse = select(1.0, 1.0 + 5.0 * smoothstep(350.0, 1100.0, dist), rock);
+    let tex = pixel_art_at(wall_tex, sunk.xy, layer, coarse * dx, coarse * dy);
+    let rel = pixel_art_at(wall_rel, sunk.xy, layer, coarse * dx, coarse * dy);
 
     var s: Surface;
     s.p = in.p + grid.off;
@@ -1525,7 +1527,12 @@ fn heap(p: vec3f, q: vec2f, t: f32, seed: f32, fire: bool) -> Drawn {
     }
     if (best < 0.0 && side == 0.0) {
         return gone();
-    } else if (fire && best >= 1.0) {
+    }
+    // Toward its end a fire breaks up pixel by pixel, and of its heat only embers are left.
+    let grain = hash3(vec3f(61.0 * q, seed + 5.0));
+    if (fire && grain < 1.1 * smoothstep(0.45, 1.0, t)) {
+        return gone();
+    } else if (fire && best >= 1.0 && (best >= 2.0 || fract(7.0 * grain) > 2.4 * t - 0.4)) {
         return burning(min(best, 4.5));
     }
     return dark(smoke_tone(p, side, hash3(vec3f(q, seed))));

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "enemies/damage.h"
+#include "enemies/enemies.h"
 #include "game/combat.h"
 #include "game/hazards.h"
 #include "small_game.h"
@@ -27,6 +29,20 @@ TEST(Blasts, HurtByDistanceAndThrowMarinesUp) {
 
     explosion_apply_damage(game, {game.level.props[0].pos.x, 20, marine.pos.z}, ROCKET);
     EXPECT_FALSE(game.level.props[0].standing);
+}
+
+// However wide and high they are.
+TEST(Blasts, HurtGiantsAtTheirHull) {
+    Game game = game_from_map("##########/#........#/##########");
+    game.machines.push_back(machine_new(MachineKind::arsenal, {300, 96}, game));
+    Machine& giant = game.machines[0];
+    machine_set_strength(giant, MachineRank::common, true, 1);
+    for (const float height : {20.0f, 160.0f}) {
+        const int before = giant.health;
+        const Vec3 hull = giant.pos + Vec3{machine_radius(giant) + 10, height, 0};
+        explosion_apply_damage(game, hull, ROCKET);
+        EXPECT_GE(before - giant.health, 40) << height;
+    }
 }
 
 TEST(Blasts, ShootDownWhatTheOtherSideFired) {
@@ -75,7 +91,9 @@ TEST(Props, MachinesSleepUntilTheLastPylonFalls) {
     boss.awake = false;
     game.level.pylons = {0, 1};
     explosion_apply_damage(game, at_height(boss.pos, 20), ROCKET);
+    player_hitscan(game, 0, 0, 0, 50, 900);
     EXPECT_EQ(boss.health, boss.max_health);
+    EXPECT_TRUE(std::ranges::any_of(game.events, is_loud_ping)) << "and shots glance off it";
     prop_take_hit(game, 0, 50);
     EXPECT_TRUE(game.hud.text.starts_with("ENERGY PYLON 1/2 DOWN - ")) << game.hud.text;
     EXPECT_TRUE(boss.sealed);

@@ -62,8 +62,8 @@ TEST(BouncedLight, LiesOnBridgesOverAnAbyss) {
     Level level = level_from_map("#########/#......~#/#########");
     const size_t opening = world_index(level, {4, 1}), abyss = world_index(level, {7, 1});
     level.ceil[opening] = 100;
-    level.style[abyss] = PIT_STYLE;
-    level.floor[abyss] = -PIT_DEPTH;
+    level.style[abyss] = ABYSS_STYLE;
+    level.floor[abyss] = -ABYSS_DEPTH;
     level.lamps = {
         {.pos = Vec3{160, 95, 96}, .colour = Vec3{1, 1, 1}, .range = 900}
     };

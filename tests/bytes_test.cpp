@@ -36,7 +36,7 @@ void sample_bytes(auto& bytes, auto& sample) {
     bytes.float32(sample.yaw);
     bytes.turn(sample.turn);
     bytes.flags(sample.first, sample.second);
-    bytes.bits({5, 3}, sample.low, sample.high);
+    bytes.bits(Widths<5, 3>{}, sample.low, sample.high);
     bytes.varint(sample.run);
     bytes.text(sample.name, 5);
     bytes.list(sample.parts, 2, [&](auto& part) {

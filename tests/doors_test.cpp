@@ -68,9 +68,10 @@ TEST(Doors, ATrapWaitsUntilTheDoorwayIsFree) {
 }
 
 TEST(Lifts, RideWithWhoStandsOnThemAndComeWhenCalled) {
-    Game game = game_from_map("#####/#M..#/#####");
+    Game game = game_from_map("#####/#M..#/#...#/#####");
     game.level.lifts = {
-        {.cx = 2, .cz = 1, .from = 0, .to = 96}
+        {.cx = 2, .cz = 1, .from = 0, .to = 96},
+        {.cx = 2, .cz = 2, .from = 0, .to = 96}
     };
     level_finish(game.level);
     MovingFloor& lift = game.level.lifts[0];
@@ -81,6 +82,8 @@ TEST(Lifts, RideWithWhoStandsOnThemAndComeWhenCalled) {
     ticks(game, 2.5f);
     EXPECT_EQ(lift.t, 1);
     EXPECT_NEAR(marine.pos.y, 96 + EYE_HEIGHT, 1) << "it carries the marine";
+    ticks(game, 3);
+    EXPECT_EQ(lift.t, 1) << "who rides one lift does not call the one beside it";
 
     marine.pos.x = 96;  // jumps off and stands beside it
     ticks(game, 3);

@@ -2,6 +2,7 @@
 
 #include "game/downed.h"
 #include "game/game.h"
+#include "game/sectors.h"
 #include "small_game.h"
 
 namespace {
@@ -71,6 +72,18 @@ TEST(Downed, AMateHelpsUpAndWithoutOneAMarineBleedsOut) {
     ticks(game, 0.4f, {.restart = true});
     EXPECT_TRUE(marine.alive);
     EXPECT_EQ(marine.health, 100);
+}
+
+TEST(Downed, WhoIsTakenAlongIsHelpedUp) {
+    Game game = game_new(0);
+    game.players.push_back(player_reset_spawn(game, 1));
+    game.players[0].health = 5;
+    game.players[1].health = 1;
+    game.players[1].bleed_out = BLEED_OUT_TIME;
+    sector_advance(game);
+    EXPECT_EQ(game.players[0].health, 5);
+    EXPECT_EQ(game.players[1].health, 30);
+    EXPECT_FALSE(marine_is_downed(game.players[1]));
 }
 
 TEST(Downed, TheSectorStartsAnewWhenEverybodyIsDown) {

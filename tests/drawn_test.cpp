@@ -6,6 +6,7 @@
 
 #include "enemies/enemies.h"
 #include "game/game.h"
+#include "render_scene/scene_dynamic.h"
 #include "render_scene/shot_looks.h"
 #include "render_scene/sprites_build.h"
 #include "small_game.h"
@@ -81,9 +82,23 @@ TEST(Drawn, AMarinesShotLeavesTheMuzzleAndFindsItsPath) {
                           {.pos = Vec3(flown, 45), .dir = Vec3(1), .from_marine = from_marine})
             .pos;
     };
-    EXPECT_LT(length(place(18, true) - muzzle), 5);
+    EXPECT_LT(length(place(18, true) - muzzle), 0.1f);
     EXPECT_EQ(place(18, false), (Vec3(18, 45, 0)));
     EXPECT_EQ(place(320, true), (Vec3(320, 45, 0)));
+}
+
+// A guest may hear both within one tick.
+TEST(Drawn, AWarriorCanLoseTheWeaponOnItsShoulderAtOnce) {
+    Game game = game_from_map("M.w");
+    SceneCache cache;
+    const auto drawn = [&](uint8_t form) {
+        game.machines[0].form = form;
+        SceneBuilder out;
+        scene_build_dynamic(game, rigs_shared(), out, {}, {}, TICK, cache);
+        return out.insts.size();
+    };
+    const size_t armed = drawn(FIRST_SHOULDER_FORM);
+    EXPECT_EQ(drawn(0), armed - 1);
 }
 
 TEST(Drawn, BeamsRunFromEndToEnd) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "enemies/dying.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"

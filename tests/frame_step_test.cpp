@@ -153,6 +153,17 @@ TEST(FrameStep, WhoComesToTheSecondCycleHasEveryWeapon) {
     EXPECT_EQ(run.app.game.players.at(0).gear.owned, ALL_WEAPONS);
 }
 
+TEST(FrameStep, TheDemoOfAGivenSectorIsAlwaysTheSame) {
+    const auto after_ten_seconds = [] {
+        TestRun run;
+        run.app.demo_sector = 2;
+        demo_restart(run.app);
+        for (int i = 0; i < 40; ++i) run.step(0.25);
+        return run.app.game.players.at(0).pos;
+    };
+    EXPECT_EQ(after_ten_seconds(), after_ten_seconds());
+}
+
 TEST(FrameStep, ZoomIsSavedWhenItChanges) {
     TestRun run;
     run.app.zoom = {.radar = 3, .map = 0};

@@ -12,7 +12,6 @@
 #include "audio/ears.h"
 #include "game/sectors.h"
 #include "game/shots.h"
-#include "levels/levels_texts.h"
 #include "small_game.h"
 
 namespace {

@@ -6,8 +6,8 @@
 
 #include "base/random.h"
 #include "game/fog.h"
+#include "game/scores.h"
 #include "game/sectors.h"
-#include "levels/world.h"
 #include "net/net.h"
 #include "net/net_client.h"
 #include "net/net_datagrams.h"
@@ -15,21 +15,6 @@
 namespace {
 
 constexpr PlayerInput IDLE{.sequence = 1, .weapon = 1, .present = true};
-
-// As a relay carries datagrams: not too many.
-class PacedLink : public Link {
-public:
-    explicit PacedLink(std::unique_ptr<Link> wrapped) : inner(std::move(wrapped)) {}
-
-    PeerAddr recv(std::vector<uint8_t>& buffer) override { return inner->recv(buffer); }
-    void send(const PeerAddr& to, const std::vector<uint8_t>& bytes) override {
-        inner->send(to, bytes);
-    }
-    bool paced() const override { return true; }
-
-private:
-    std::unique_ptr<Link> inner;
-};
 
 // A host on a real socket, with the clock in our hand.
 struct Hosting {
@@ -67,6 +52,7 @@ struct Hosting {
         std::optional<Snapshot> newest;
         for (; count > 0; --count) {
             now = instant_after(now, seconds);
+            game.clock = float(int(seconds_between(net.started, now) / double(TICK))) * TICK;
             for (NetClient& guest : guests) client_send_inputs(guest, {IDLE}, now);
             net_tick(net, game, now, float(seconds));
             net_send_step(net, game, IDLE, now);
@@ -158,6 +144,53 @@ TEST(Hosting, WhoStartsACrashedGameAgainIsTheSameMarine) {
     }
 }
 
+// Somebody else has sat in the seat meanwhile.
+TEST(Hosting, ScoresAndWeaponsBelongToMarinesNotToSeats) {
+    for (const bool cycle_ends : {false, true}) {
+        Hosting play;
+        play.join("bob");
+        play.join("ann");
+        Stats& stats = play.game.stats;
+        stats.sector = stats.run = {
+            MarineStats{.id = 1, .counters = {11}},
+            MarineStats{.id = 2, .counters = {22}}
+        };
+        play.game.crew.loadout = {
+            {1, weapon_bit(NAILGUN)},
+            {2, weapon_bit(RAILGUN)}
+        };
+        play.leave("ANN");
+        play.leave("BOB");
+        play.join("eve");
+        play.join("joe");
+        EXPECT_EQ(play.join("bob").seat, 2);
+        EXPECT_EQ(stats.run.size(), 1u);
+        play.leave("JOE");
+        if (cycle_ends) game_start_next_cycle(play.game);
+        const uint8_t seat = play.join("ann").seat;
+        EXPECT_EQ(seat, 1);
+        const auto kills = [&](uint8_t who) {
+            const auto row = std::ranges::find(stats.run, who, &MarineStats::id);
+            return row == stats.run.end() ? 0 : kills_of(*row);
+        };
+        EXPECT_EQ(kills(seat), cycle_ends ? 0u : 22u);
+        EXPECT_EQ(kills(2), cycle_ends ? 0u : 11u);
+        sector_restart(play.game);
+        EXPECT_TRUE(marine_owns(*play.marine(seat), RAILGUN));
+        EXPECT_EQ(marine_owns(*play.marine(seat), NAILGUN), cycle_ends);
+        EXPECT_FALSE(marine_owns(*play.marine(2), RAILGUN));
+    }
+}
+
+// While the world stands, nobody could finish an arrival.
+TEST(Hosting, WhoJoinsWhileAllAreDownCanStartAgain) {
+    Hosting play;
+    play.game.crew.entry_wait = true;
+    play.game.end_state = EndState::all_down;
+    play.join("ann");
+    EXPECT_EQ(play.marine(1)->state, IN_PLAY);
+}
+
 TEST(Hosting, InputsArePlayedOnceAndInOrder) {
     Hosting play;
     NetClient& guest = play.join("ann");
@@ -181,7 +214,7 @@ TEST(Hosting, InputsArePlayedOnceAndInOrder) {
 
     const std::pair<size_t, size_t> cases[] = {
         {9, 7},
-        {5, 2},
+        {5, 1},
         {2, 1},
         {0, 1}
     };  // waiting, played
@@ -193,6 +226,13 @@ TEST(Hosting, InputsArePlayedOnceAndInOrder) {
         EXPECT_EQ(taken.back().input.sequence, waiting ? played : 1);
         EXPECT_EQ(taken.back().seat, 1);
     }
+
+    peer.inputs.resize(6);
+    for (int tick = 0; tick < 120; ++tick) {
+        peer.inputs.push_back({});
+        host_take_tick_inputs(play.host().peers);
+    }
+    EXPECT_LT(peer.inputs.size(), 3u) << "what is always left over makes the marine late";
 }
 
 TEST(Hosting, OfACrowdOfMachinesTheNearLivingOnesAreSent) {
@@ -213,11 +253,10 @@ TEST(Hosting, OfACrowdOfMachinesTheNearLivingOnesAreSent) {
     EXPECT_EQ(sent.back().id, 84);
 }
 
-// Each snapshot has room for a piece of the map. Who joins later gets all of it, also over a link
-// that leaves out most snapshots of a fast host.
+// Each snapshot has room for a piece of the map. Who joins later gets all of it, and a fast host
+// sends no more of them than it plays ticks.
 TEST(Hosting, GuestsLearnWhatIsExplored) {
     Hosting play;
-    play.host().links[0] = std::make_unique<PacedLink>(std::move(play.host().links[0]));
     fog_step(play.game);
     std::vector<uint8_t>& explored = play.game.fog.explored;
     for (const std::string_view name : {"ann", "late"}) {

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "gfx/gfx.h"
 #include "hud/hud_labels.h"
 #include "small_game.h"
 

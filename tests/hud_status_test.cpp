@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "levels/world.h"
 #include "small_game.h"
 
 TEST(HudStatus, TellsWhatTheSectorAsksFor) {

@@ -36,6 +36,36 @@ TEST(Kits, OneWalksUnderTheEyeOfAPost) {
     EXPECT_FALSE(world_circle_fits(level, foot, 14, 0, false)) << "the post itself";
 }
 
+// At the middle of a post as it is drawn, beside it, and through the whole.
+TEST(Kits, ShotsPassWhereNothingIsDrawn) {
+    struct Case {
+        const char* kit;
+        Vec2 at;  // from the kit's middle, along it and in height
+        bool stops;
+        bool stops_bodies;
+    };
+    const Case cases[] = {
+        {"kit_rail",  {10, 28}, false, true },
+        {"kit_rail",  {29, 20}, false, true },
+        {"kit_frame", {56, 45}, true,  true },
+        {"kit_frame", {72, 45}, false, false},
+        {"kit_frame", {0, 45},  false, false},
+        {"kit_frame", {0, 128}, true,  false},
+    };
+    for (const auto& [kit, at, stops, stops_bodies] : cases) {
+        Level level = level_from_map("...../...../...../.....");
+        level.kits.push_back({
+            .name = kit, .pos = {160, 0, 128},
+                 .scale = 1
+        });
+        ASSERT_TRUE(level_finish(level));
+        const Vec3 from{160 + at.x, at.z, 40}, ahead{0, 0, 1};
+        EXPECT_EQ(world_ray_march(level, from, ahead, 150).distance < 150, stops) << kit << at.x;
+        EXPECT_EQ(world_circle_fits(level, {from.x, 128}, 4, 0, false), !stops_bodies)
+            << kit << at.x;
+    }
+}
+
 TEST(Kits, ASlopeCoversTheGroundBelowIt) {
     const auto rig = rig_read("part a - 0 0 0\nv 0 0 0\nv 0 0 9\nv 30 30 0\nf 0 1 2 FF8000");
     ASSERT_TRUE(rig);

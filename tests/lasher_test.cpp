@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "enemies/enemies.h"
 #include "enemies/parts.h"
-#include "game/game_tick.h"
 #include "render_scene/scene_dynamic.h"
 #include "small_game.h"
 

@@ -4,12 +4,11 @@
 #include <algorithm>
 #include <string>
 
-#include "base/trig.h"
 #include "enemies/attacks.h"
 #include "enemies/brain.h"
 #include "enemies/enemies.h"
-#include "enemies/zones.h"
 #include "game/shots.h"
+#include "levels/levels_parse.h"
 #include "small_game.h"
 
 namespace {
@@ -169,6 +168,16 @@ TEST(MachineAttacks, ShellsFallAroundTheMarineAndLandTogetherWithTheirWarning) {
         EXPECT_NEAR(shell.fall_delay + fall, 1.3f, 0.01f);
         EXPECT_LT(length(ground(shell.pos) - ground(game.players[0].pos)), 180);
     }
+}
+
+TEST(MachineAttacks, ShellsStrikeWhoStandsUnderHangingMachinery) {
+    Game game = duel(MachineKind::boss_overlord, 0, 300);
+    const Vec3 place = game.players[0].pos;
+    game.level.kits.push_back({.name = "kit_truss", .pos = at_height(place, 150), .scale = 1});
+    ASSERT_TRUE(level_finish(game.level));
+    attack(game, 1);
+    for (int tick = 0; tick < 120; ++tick) projectiles_step(game);
+    EXPECT_LT(game.players[0].health, 100);
 }
 
 TEST(MachineThinking, SituationsDecideTheNextState) {

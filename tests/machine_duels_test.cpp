@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/squad.h"
 #include "small_game.h"

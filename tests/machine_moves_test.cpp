@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "base/trig.h"
 #include "enemies/brain.h"
 #include "enemies/enemies_move.h"
 #include "enemies/squad.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "enemies/squad.h"
 #include "small_game.h"

@@ -252,9 +252,9 @@ TEST(Menu, ADoubleClickDoesNotChooseOnThePageThatItOpens) {
     title.press(Key::escape);
     const Vec2 new_game{640, 368};
     title.click(new_game, 0.2);
-    title.click(new_game, 0.2);  // YES lies there now
+    title.click(new_game, 0.25);  // YES lies there now
     EXPECT_EQ(title.app.view.menu_view.value().title, "ARE YOU SURE?");
-    title.step({.active = true});  // the mouse has been elsewhere
+    title.step({.active = true});
     title.click(new_game);
     EXPECT_FALSE(title.app.view.menu_view);
 }

@@ -14,7 +14,8 @@ namespace {
 
 constexpr uint8_t GUEST_SEAT = 1;
 
-std::vector<uint8_t> encoded(const Snapshot& snap) {
+std::vector<uint8_t> encoded(Snapshot snap, uint32_t number) {
+    snap.number = number;
     std::vector<uint8_t> bytes;
     snapshot_encode(snap, bytes);
     return bytes;
@@ -24,7 +25,7 @@ void guest_hear(NetPair& pair) {
     if (pair.snapshots.size() <= pair.delay) return;
     const Snapshot heard = *snapshot_decode(pair.snapshots.front());
     pair.snapshots.pop_front();
-    predict_apply_snapshot(pair.guest, heard, TICK);
+    predict_apply_snapshot(pair.guest, heard);
     const std::string difference = guest_difference(pair.guest, heard);
     if (pair.difference.empty() && !difference.empty())
         pair.difference = fmt::format("tick {}: {}", pair.tick, difference);
@@ -50,6 +51,6 @@ void net_pair_step(NetPair& pair, const LocalInput& host, const LocalInput& gues
         pair.inputs.pop_front();
     }
     game_step(pair.host, host, inputs);
-    pair.snapshots.push_back(encoded(snapshot_build(pair.host)));
+    pair.snapshots.push_back(encoded(snapshot_build(pair.host), pair.tick + 1));
     ++pair.tick;
 }

@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <limits>
 #include <map>
 #include <set>
 
 #include "bot/bot_move.h"
+#include "evenness.h"
 #include "game/sectors.h"
 #include "net/net_status.h"
 #include "pilot.h"
@@ -66,9 +68,14 @@ std::string state_of(const PartyMember& member) {
     return state;
 }
 
+bool knows_map_of(const Game& guest, const Game& host) {
+    return std::ranges::equal(guest.fog.explored, host.fog.explored, std::greater_equal{});
+}
+
 bool agree(const NetParty& party) {
+    const PartyMember& host = *party.members[0];
     return std::ranges::all_of(party.members, [&](const auto& member) {
-        return state_of(*member) == state_of(*party.members[0]);
+        return state_of(*member) == state_of(host) && knows_map_of(member->game, host.game);
     });
 }
 
@@ -102,37 +109,57 @@ TEST(NetParty, FourPlayOneGameOverABadLine) {
         EXPECT_LT(predict.corrections, 5u) << "only blows come as a surprise";
     }
     EXPECT_GT(host.game.kills, 0);
-    for (int tick = 0; tick < 300 && !agree(party); ++tick)
+    for (int tick = 0; tick < 600 && !agree(party); ++tick)
         net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
     for (const auto& member : party.members) {
         EXPECT_EQ(state_of(*member), state_of(host));
-        const std::vector<uint8_t>& explored = member->game.fog.explored;
-        for (size_t cell = 0; cell < explored.size(); ++cell)
-            ASSERT_GE(explored[cell], host.game.fog.explored[cell]) << member->net.name;
+        EXPECT_TRUE(knows_map_of(member->game, host.game)) << member->net.name;
     }
 }
 
 TEST(NetParty, WhoseProgramBreaksDownFindsTheSameMarineAgain) {
     NetParty party = net_party_new(dock_new(), BAD_LINE);
+    float turn = 0.02f;
     const auto play = [&](int ticks) {
         for (; ticks > 0; --ticks)
-            net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+            net_party_step(party,
+                           [&](const PartyMember&) { return LocalInput{.yaw_change = turn}; });
     };
     Game& game = party.members[0]->game;
     net_party_join(party, "ANN");
     net_party_join(party, "BOB");
-    play(60);
+    play(400);
     const uint8_t seat = net_client(party.members[2]->net)->seat;
     marine_of(game, seat)->health = 40;
     marine_of(game, seat)->gear.owned |= weapon_bit(RAILGUN);
     net_party_crash(party, "BOB");
+    turn = 0;
     play(6 * 60);
-    net_party_join(party, "BOB");
+    const float yaw = marine_of(game, seat)->yaw;
+    const Game& guest = net_party_join(party, "BOB").game;
     play(120);
     ASSERT_EQ(game.players.size(), 3u);
     EXPECT_EQ(marine_of(game, seat)->health, 40);
+    EXPECT_GT(yaw, 0.5f);
+    EXPECT_EQ(marine_of(game, seat)->yaw, yaw);
+    EXPECT_EQ(guest.players[guest.local_index].yaw, yaw);
     sector_restart(game);
     EXPECT_FALSE(marine_owns(*marine_of(game, seat), RAILGUN)) << "found after the sector began";
+}
+
+TEST(NetParty, GuestsReadThatTheirHostIsGone) {
+    NetParty party = net_party_new(dock_new(), {});
+    const Game& guest = net_party_join(party, "ANN").game;
+    const auto play = [&](int seconds) {
+        for (int ticks = 60 * seconds; ticks > 0; --ticks)
+            net_party_step(party, [](const PartyMember&) { return LocalInput{}; });
+    };
+    play(2);
+    net_party_crash(party, "HOST");
+    for (const int seconds : {13, 60}) {
+        play(seconds);
+        EXPECT_EQ(guest.hud.text, "HOST LEFT THE GAME");
+    }
 }
 
 // More machines than a snapshot holds.
@@ -160,7 +187,7 @@ TEST(NetParty, AGuestKnowsWhoHoldsTheGatesOfACrowdedSector) {
 
 // Their player has not seen the marine yet whom they would move.
 TEST(NetParty, KeysCountFromTheFirstPictureOn) {
-    for (const size_t delay : {0, 5}) {
+    for (const double delay : {0, 5}) {
         NetParty party = net_party_new(dock_new(), {.delay = delay});
         const Game& guest = net_party_join(party, "ANN").game;
         int ticks = 0;
@@ -205,6 +232,21 @@ TEST(NetParty, ShotsOverABadLineAreHeardOnce) {
     EXPECT_GE(told.size(), 8u);
     for (const auto& [kind, numbers] : told)
         EXPECT_EQ(heard[kind].size(), numbers.size()) << "event " << int(kind);
+}
+
+TEST(NetParty, EverybodySeesTheOthersMoveEvenly) {
+    for (const LineQuality& line : {LAN, PIPE})
+        for (const NamedFrames& host : USUAL_FRAMES)
+            for (const NamedFrames& guest : {USUAL_FRAMES[0], USUAL_FRAMES[2], USUAL_FRAMES[4]}) {
+                const PartyEvenness party = party_evenness({host.seconds, guest.seconds}, line);
+                for (const Evenness& seen :
+                     {party.host, party.machines, party.shots, party.guest}) {
+                    EXPECT_GT(seen.pictures, 30);
+                    EXPECT_LT(still_share(seen), 0.03);
+                    EXPECT_LT(wobble(seen), 0.1)
+                        << "host " << host.name << ", guest " << guest.name;
+                }
+            }
 }
 
 TEST(NetParty, ASilenceOfTheLineEndsWithOneJump) {

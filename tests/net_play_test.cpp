@@ -10,7 +10,6 @@
 #include "audio/ears.h"
 #include "base/random.h"
 #include "base/trig.h"
-#include "enemies/enemies.h"
 #include "enemies/titan_fight.h"
 #include "game/downed.h"
 #include "game/drains.h"
@@ -313,8 +312,10 @@ TEST(NetPlay, AMateRunsSmoothlyInEveryPicture) {
     for (int tick = 0; tick < 60; ++tick) {
         net_pair_step(pair, {.forward = 1}, {});
         for (const float blend : {0.0f, 0.25f, 0.5f, 0.75f}) {
-            if (blend == 0.5f)
-                predict_apply_snapshot(pair.guest, *snapshot_decode(pair.snapshots.back()), TICK);
+            if (blend == 0.5f) {
+                predict_apply_snapshot(pair.guest, *snapshot_decode(pair.snapshots.back()));
+                pair.snapshots.pop_back();
+            }
             Vec3 seen;
             game_shown_between(pair.guest, blend,
                                [&](const Game& shown) { seen = shown.players[0].pos; });
@@ -364,7 +365,7 @@ TEST(NetPlay, ASpoiltSnapshotDoesNoHarm) {
         const auto snapshot = snapshot_decode(bytes);
         if (!snapshot) continue;
         ++applied;
-        predict_apply_snapshot(pair.guest, *snapshot, TICK);
+        predict_apply_snapshot(pair.guest, *snapshot);
         predict_step(pair.guest, {.fire = true});
     }
     EXPECT_GT(applied, 100);

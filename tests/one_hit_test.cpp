@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/trig.h"
 #include "enemies/damage.h"
 #include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
-#include "enemies/snake_hits.h"
 #include "enemies/zones.h"
 #include "small_game.h"
 
@@ -100,6 +100,33 @@ TEST(OneHit, RaysFindWhatTheyAimAt) {
     }
     EXPECT_TRUE(machine_ray_hits(game, eye, {0, 1, 0}, 1000).empty());
     EXPECT_TRUE(machine_ray_hits(game, eye, {1, 0, 0}, 100).empty()) << "too far";
+}
+
+// Legs and arms stand far out of the round bodies that stop other machines.
+TEST(OneHit, WhateverIsSeenOfAMachineCanBeHit) {
+    for (const auto& [kind, giant] : {
+             std::pair{siege,         false},
+             std::pair{stalker,       false},
+             std::pair{boss_overlord, true }
+    }) {
+        Game game = game_with(kind, MachineRank::common);
+        Machine& machine = game.machines[0];
+        machine_set_strength(machine, MachineRank::common, giant, 1);
+        const Rig& rig = *machine_rig(game, machine);
+        const MachineStance stance = machine_stance(&rig, machine);
+        std::vector<Vec3> places, normals;
+        rig_skin_vertices(rig, machine_layers(rig, machine), stance.bends, places, normals);
+        const Vec3 eye = machine.pos + Vec3{-400, 45, 60};
+        for (size_t i = 0; i < rig.faces.size(); i += 7) {
+            const auto [a, b, c] = rig.faces[i].vertex;
+            const Vec3 middle = (places[a] + places[b] + places[c]) * (1.0f / 3);
+            const Vec2 ahead = heading_direction(stance.yaw);
+            const Vec3 point = machine.pos + Vec3{middle.x * ahead.x - middle.z * ahead.z, middle.y,
+                                                  middle.x * ahead.z + middle.z * ahead.x};
+            EXPECT_FALSE(machine_ray_hits(game, eye, unit_vector(point - eye), 1000).empty())
+                << stats_of(kind).id << " face " << i;
+        }
+    }
 }
 
 TEST(OneHit, MachinesWithoutTheirLastGunBreakOffTheAttack) {

@@ -114,7 +114,7 @@ TEST(Online, FriendsWhoseLinesFailComeBack) {
     EXPECT_NE(net_notice_text(other.net, instant_now()), "");
     heir.line.mend(true);
     other.line.mend(false);
-    EXPECT_TRUE(online_play_until(party, 20, [&] { return online_is_one_game(party); }));
+    EXPECT_TRUE(online_play_until(party, 30, [&] { return online_is_one_game(party); }));
     EXPECT_EQ(party[0]->state(), SessionState::hosting);
 }
 

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "net/net.h"
-
 TEST(Peers, NamesAreCleaned) {
     const std::pair<const char*, const char*> cases[] = {
         {"  ann-marie o'neil 2", "ANN-MARIEONE"},

@@ -6,7 +6,6 @@
 
 #include "app/main_files.h"
 #include "hud/menu.h"
-#include "platform/files.h"
 #include "temporary_folder.h"
 
 namespace {

@@ -1,4 +1,3 @@
-#include "scene/scene_lights.h"
 
 #include <gtest/gtest.h>
 

@@ -3,9 +3,12 @@
 #include <string>
 
 #include "base/numbers.h"
+#include "enemies/enemies.h"
 #include "game/combat.h"
 #include "game/game.h"
+#include "game/game_tick.h"
 #include "game/player.h"
+#include "game/shots.h"
 #include "small_game.h"
 
 namespace {
@@ -125,6 +128,18 @@ TEST(Shooting, AShotOpensASecretDoor) {
     EXPECT_FALSE(game.level.doors[0].locked);
 }
 
+TEST(Shooting, AFistReachesGiantsInTouch) {
+    for (const MachineKind kind : {MachineKind::boss_overlord, MachineKind::arsenal}) {
+        Game game = armed_game(FIST);
+        game.machines.push_back(machine_new(kind, {400, 96}, game));
+        Machine& giant = game.machines[0];
+        machine_set_strength(giant, MachineRank::common, true, 1);
+        game.players[0].pos.x = 400 - machine_radius(giant) - MARINE_RADIUS;
+        hold(game, true, 5);
+        EXPECT_LT(giant.health, giant.max_health) << int(kind);
+    }
+}
+
 TEST(Shooting, AFistFeelsASecretDoorJustBeyondItsReach) {
     for (const float gap : {76.0f, 90.0f}) {
         Game game = armed_game(FIST);
@@ -138,6 +153,41 @@ TEST(Shooting, AFistFeelsASecretDoorJustBeyondItsReach) {
     }
 }
 
+// Who stands behind a crate sees machines, and hits them; also from the shoulder, with another
+// weapon in each cycle.
+TEST(Shooting, EveryWeaponReachesWhoStandsBehindACrate) {
+    const std::pair<size_t, uint32_t> weapons[] = {
+        {SHOTGUN,         1},
+        {NAILGUN,         1},
+        {ROCKET_LAUNCHER, 1},
+        {LIGHTNING,       1},
+        {RAILGUN,         1},
+        {SWARM,           1},
+        {IMPLODER,        1},
+        {FIST,            2},
+        {FIST,            3},
+        {FIST,            4}
+    };
+    for (const auto& [weapon, cycle] : weapons) {
+        Game game = armed_game(weapon);
+        game.level = level_from_map("###########/#....b....#/###########");
+        game.cycle = cycle;
+        const Vec3 place = game.players[0].pos;
+        game.level.props = {
+            {.pos = ground(place) + Vec2{36, 0}, .radius = 20, .height = 43, .hp = 999}
+        };
+        game.machines.push_back(machine_new(MachineKind::brute, {450, 96}, game));
+        for (int tick = 0; tick < 150; ++tick) {
+            game.players[0].pos = place;
+            marine_input_step(game, 0, LocalInput{.fire = tick < 90, .shoulder = true});
+            projectiles_step(game);
+        }
+        const Machine& machine = game.machines[0];
+        EXPECT_LT(machine.health, machine.max_health - 3) << weapon << " in cycle " << cycle;
+        EXPECT_EQ(game.level.props[0].hp, 999) << weapon << " in cycle " << cycle;
+    }
+}
+
 TEST(Particles, BurstsSpreadOverTheSkyUntilTheListIsFull) {
     Game game;
     particles_burst(game, {10, 20, 30}, 5, 0xFFFFFF, 100, 2);
@@ -148,6 +198,17 @@ TEST(Particles, BurstsSpreadOverTheSkyUntilTheListIsFull) {
     }
     particles_burst(game, {}, 300, 0, 100, 2);
     EXPECT_EQ(game.particles.size(), MAX_PARTICLES);
+}
+
+TEST(Particles, FlyInHighHallsToo) {
+    Game game;
+    game.level = level_from_map("999/999/999");
+    std::ranges::fill(game.level.ceil, 400);
+    const float height = game.level.floor[0] + 50;
+    particles_burst(game, {96, height, 96}, 20, 0, 200, 2);
+    for (int tick = 0; tick < 6; ++tick) particles_step(game);
+    EXPECT_GT(std::ranges::max(game.particles, {}, [](auto& each) { return each.pos.y; }).pos.y,
+              height);
 }
 
 TEST(Shooting, EmptyWeaponsGiveWayToOthers) {

@@ -47,6 +47,7 @@ TEST(Shoulder, EachCycleHasAWeaponThatChargesByItselfAndStrikesInItsOwnWay) {
              Case{5, 4, 1},
     }) {
         Game game = game_in_cycle(cycle);
+        game.players[0].pitch = -0.016f;  // at their bodies: whoever loses the head falls
         shoulder_hold(game, 9);
         EXPECT_EQ(counter(game, MarineStats::shots), shots) << cycle;
         const auto is_hurt = [](const Machine& machine) { return machine.health < 10'000; };

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "enemies/machine.h"
-#include "game/game_tick.h"
 #include "render_scene/scene_dynamic.h"
 #include "small_game.h"
 

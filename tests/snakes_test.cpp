@@ -11,6 +11,7 @@
 #include "enemies/snakes.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
+#include "game/shots.h"
 #include "small_game.h"
 
 namespace {
@@ -127,6 +128,16 @@ TEST(Snakes, ASerpentDiesVentByVent) {
         machine_break_part(game, 0, hits[0].zone,
                            {.damage = 120, .point = struck, .source = ground(game.players[0].pos)});
     };
+    const auto shoot_nail = [&](Vec3 point) {
+        game.projectiles = {
+            {.pos = raised(point, 80),
+             .dir = {0, -1, 0},
+             .life = 1,
+             .type = ProjectileType::nail,
+             .from_marine = true}
+        };
+        while (!game.projectiles.empty()) projectiles_step(game);
+    };
     int glanced_off = 0;
     for (int tick = 0; tick < 20000 && serpent.alive; ++tick) {
         game.players[0].health = 100;
@@ -139,8 +150,10 @@ TEST(Snakes, ASerpentDiesVentByVent) {
         EXPECT_EQ(serpent.health, health) << "shots glance off the back";
         ++glanced_off;
         if (points.empty()) continue;
-        shoot(points[0].point);
+        shoot_nail(points[0].point);
         EXPECT_LT(serpent.health, health) << int(points[0].vent);
+        shoot(points[0].point);
+        EXPECT_LT(serpent.health, health - 50) << int(points[0].vent);
     }
     EXPECT_GT(glanced_off, 5);
     EXPECT_FALSE(serpent.alive);

@@ -5,7 +5,6 @@
 
 #include "base/numbers.h"
 #include "duties.h"
-#include "enemies/enemies.h"
 #include "enemies/squad.h"
 #include "enemies/tactics.h"
 #include "game/game_tick.h"

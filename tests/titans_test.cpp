@@ -11,6 +11,7 @@
 #include "game/acting.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
+#include "levels/world.h"
 #include "small_game.h"
 
 namespace {
@@ -174,6 +175,7 @@ void marine_put(Game& game, float distance) {
 }
 
 void core_hit(Game& game, int damage) {
+    const Acting marine(game, {.marine = 0, .weapon = RAILGUN, .input_seq = 1});
     titan_take_damage(game, 0, true, game.titan.list[0].pos, {0, 1, 0}, damage);
 }
 
@@ -211,6 +213,7 @@ TEST(Titans, WakeWalkBurnAndFall) {
         core_hit(game, titan.max_health);
         EXPECT_FALSE(titan.alive);
         EXPECT_TRUE(game.boss_down) << sector;
+        EXPECT_EQ(game.stats.run.at(0).counters[MarineStats::boss_kills], 1) << sector;
         fight_on(game, 8);
         EXPECT_TRUE(titan.fallen) << sector;
     }
@@ -266,4 +269,99 @@ TEST(Titans, TheHeraldFightsInThreeForms) {
     EXPECT_GT(length(titan.pos - before), 30) << "now it walks";
     core_hit(game, 99999);
     EXPECT_FALSE(titan.alive);
+}
+
+namespace {
+
+// A volley, or else one of its other attacks: they take turns.
+struct Attack {
+    TitanKind kind;
+    float distance;  // of the marine
+    std::optional<VolleyKind> volley;
+    uint8_t splits;  // of THE HERALD
+    uint8_t turn;
+};
+
+// The titan stands there alone, about to attack a marine at that angle. Nothing when it does not
+// see the place, or nobody can stand there.
+bool attack_begin(Game& game, const Titan& fresh, const Attack& attack, float angle) {
+    game.projectiles.clear();
+    game.machines.clear();
+    Titan& titan = game.titan.list[0] = fresh;
+    titan.awake = true;
+    titan.yaw = angle;
+    titan.splits = attack.splits;
+    titan.attacks = attack.turn;
+    titan.attack_cooldown = titan.volley_cooldown = titan.summon_timer = 99;
+    if (attack.volley)
+        titan.volley = uint8_t(size_t(*attack.volley) + 1);
+    else
+        titan.attack_cooldown = 0;
+    marine_put(game, attack.distance);
+    const Vec3 at = game.players[0].pos;
+    const float height = titan_form(game, titan).form->rig_height;
+    return world_circle_fits(game.level, ground(at), MARINE_RADIUS, at.y - EYE_HEIGHT, false) &&
+           world_line_clear(game.level, raised(titan.pos, 0.8f * height), at);
+}
+
+bool attack_hurts(Game& game) {
+    const Vec3 place = game.players[0].pos;
+    for (int tick = 0; tick < 9 * 60; ++tick) {
+        game.players[0].pos = place;
+        game_step(game, {}, {});
+        if (game.players[0].health < 100) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+// Where they stand in the campaign, and in their arenas.
+TEST(Titans, EveryAttackHurtsWhoStandsInTheirSight) {
+    using enum VolleyKind;
+    const Attack attacks[] = {
+        {TitanKind::arch,    250, bolts,   0, 0},
+        {TitanKind::arch,    800, shells,  0, 0},
+        {TitanKind::arch,    800, {},      0, 0},
+        {TitanKind::pylon,   800, seekers, 0, 0},
+        {TitanKind::pylon,   500, {},      0, 0},
+        {TitanKind::forge,   600, shells,  0, 0},
+        {TitanKind::forge,   200, stomp,   0, 0},
+        {TitanKind::forge,   500, {},      0, 0},
+        {TitanKind::bastion, 600, seekers, 0, 0},
+        {TitanKind::bastion, 400, bolts,   0, 0},
+        {TitanKind::bastion, 600, {},      0, 0},
+        {TitanKind::herald,  600, {},      0, 0},
+        {TitanKind::herald,  600, seekers, 1, 0},
+        {TitanKind::herald,  600, {},      1, 0},
+        {TitanKind::herald,  600, {},      2, 0},
+        {TitanKind::herald,  600, {},      2, 1},
+        {TitanKind::herald,  600, {},      2, 2},
+    };
+    size_t tried = 0;
+    for (const uint32_t sector : {8, 10, 92, 93, 94, 95}) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), false);
+        game.level.pylons.clear();  // that shield them
+        game.level.meteors.reset();
+        for (const Titan& titan : std::vector(game.titan.list)) {
+            game.titan.list.resize(1);
+            for (const Attack& attack : attacks) {
+                if (attack.kind != titan.kind) continue;
+                int seen = 0, hurt = 0;
+                for (int side = 0; side < 8; ++side) {
+                    game.players[0].health = 100;
+                    if (!attack_begin(game, titan, attack, float(side) * TAU / 8)) continue;
+                    ++seen;
+                    hurt += attack_hurts(game);
+                }
+                tried += seen > 0;
+                EXPECT_GE(hurt, seen - 1)
+                    << TITAN_STATS[size_t(titan.kind)].id << " in sector " << sector << ": "
+                    << (attack.volley ? int(*attack.volley) : -1) << " after " << int(attack.splits)
+                    << " splits, turn " << int(attack.turn);
+            }
+        }
+    }
+    EXPECT_EQ(tried, 8 + 6 + 11) << "of the march, of the plain, and of the arenas";
 }

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "game/game.h"
-#include "game/player_move.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "small_game.h"

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include "game/drains.h"
 #include "game/hazards.h"
@@ -58,6 +60,25 @@ TEST(WorldMesh, ACellBesideALiftAlwaysFitsItsPlace) {
             ASSERT_LE(vertices.size(), mesh.cells[cell].lips - mesh.cells[cell].first) << cell;
         }
     }
+}
+
+// A furnace: its ceiling lies lower than the floor beside it, whose lip is out of sight.
+TEST(WorldMesh, ANicheIsWalledUpToItsCeiling) {
+    Level level = level_from_map("#####/#...#/#...#/#...#/#####");
+    for (size_t i = 0; i < level.floor.size(); ++i) level.floor[i] = 100;
+    constexpr size_t NICHE = 2 * 5 + 2;
+    level.floor[NICHE] = 0;
+    level.ceil[NICHE] = 80;
+    const WorldMesh mesh = scene_build_world_mesh(level, LEVEL_LAYER_BASES);
+    std::map<std::pair<float, float>, float> highest;  // by corner of the cell
+    for (uint32_t i = mesh.cells[NICHE].first; i < mesh.cells[NICHE].lips; ++i) {
+        const Vec3 p = mesh.vertices[i].p;
+        const bool is_upright = world_side_normal(mesh.vertices[i].bits).y == 0;
+        if (is_upright) highest[{p.x, p.z}] = std::max(highest[{p.x, p.z}], p.y);
+    }
+    EXPECT_GE(highest.size(), 4u);
+    for (const auto& [corner, height] : highest)
+        EXPECT_EQ(height, 80) << corner.first << " " << corner.second;
 }
 
 TEST(WorldMesh, WallsShowHeadMiddlesAndFootOfTheirTexture) {

@@ -78,6 +78,36 @@ TEST(World, RaysTellWhatTheyMetAndFromWhere) {
     }
 }
 
+TEST(World, OutdoorsShotsPassOverRocksAndRoofs) {
+    Level level = level_from_map("..#.....");  // a rock, and a shed in the sixth cell
+    level.outdoor = true;
+    level.ceil = {560, 560, 200, 560, 560, 100, 560, 560};
+    struct Case {
+        const char* name;
+        Vec3 from;
+        Vec3 to;
+        Vec3 normal;  // of what stops it
+    };
+    const Vec3 ground{32, 45, 32};
+    const Case cases[] = {
+        {"into the sky",         ground,         {32, 900, 32},   {}        },
+        {"against the rock",     ground,         {480, 100, 32},  {-1, 0, 0}},
+        {"over the rock",        ground,         {200, 420, 32},  {}        },
+        {"down onto the rock",   {32, 300, 32},  {180, 150, 32},  {0, 1, 0} },
+        {"over both",            {32, 250, 32},  {480, 210, 32},  {}        },
+        {"down onto the shed",   {352, 300, 32}, {352, 40, 32},   {0, 1, 0} },
+        {"up inside the shed",   {352, 45, 32},  {352, 300, 32},  {0, -1, 0}},
+        {"beyond the last wall", ground,         {-200, 900, 32}, {}        },
+    };
+    for (const auto& [name, from, to, normal] : cases) {
+        const float distance = length(to - from);
+        const RayHit hit = world_ray_march(level, from, (to - from) * (1 / distance), distance);
+        const bool meets = hit.distance < distance;
+        EXPECT_EQ(meets ? hit.normal : Vec3{}, normal) << name;
+        EXPECT_EQ(world_line_clear(level, from, to), !meets) << name;
+    }
+}
+
 TEST(World, BodiesNeedRoomAroundThem) {
     Level level = level_from_map("#####/#..1#/#.+2#/#####");
     struct Case {

@@ -22,8 +22,10 @@ Screen game_screen_open(bool cpu) {
 void renderer_open(Display& display) {
     if (display.cpu || display.lost_cards > MOST_LOST_CARDS) return;
     GameWindow& window = *display.screen.window;
-    display.renderer = renderer_for_window(window, display.rows);
-    if (display.renderer) window_set_interval(window, 0);  // the card itself waits for the screen
+    auto renderer = renderer_for_window(window, display.rows);
+    if (!renderer) return;
+    display.renderer.emplace(std::move(*renderer));
+    window_set_interval(window, 0);  // the card itself waits for the screen
 }
 
 void renderer_close(Display& display) {

@@ -95,11 +95,13 @@ std::optional<Renderer> windowless_renderer(const LaunchOptions& options) {
 
 bool renderer_open(Bench& bench) {
     bench.renderer.reset();
-    bench.renderer = bench.screen.window
-                         ? renderer_for_window(*bench.screen.window, rows_wanted(bench.options))
-                         : windowless_renderer(bench.options);
-    if (bench.renderer) pace_free(bench);
-    return bench.renderer.has_value();
+    auto renderer = bench.screen.window
+                        ? renderer_for_window(*bench.screen.window, rows_wanted(bench.options))
+                        : windowless_renderer(bench.options);
+    if (!renderer) return false;
+    bench.renderer.emplace(std::move(*renderer));
+    pace_free(bench);
+    return true;
 }
 
 void picture_draw(Bench& bench) {

@@ -171,10 +171,14 @@ void demo_restart(App& app) {
     const uint32_t sector = app.demo_sector.value_or((random >> 8) % CYCLE_SECTORS);
     game_begin(app, game_new(0));
     if (sector != 0) sector_enter(app.game, level_build(sector), false);
+    app.demo_clock = 0;
+    if (app.demo_sector) {
+        app.demo_bot = BotState{.rng = 1485001743};
+        return;
+    }
     for (const size_t weapon : {NAILGUN, ROCKET_LAUNCHER, LIGHTNING, RAILGUN}) {
         if (!app.game.players.empty()) weapon_load(app.game.players[0], weapon);
     }
     const uint32_t seed = ((random >> 4) % 65536 * 2654435769u & ~1u) ^ 0x0B070001;
     app.demo_bot = BotState{.rng = seed, .weapon_hold = true};
-    app.demo_clock = 0;
 }

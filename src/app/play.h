@@ -131,7 +131,8 @@ Game run_game_new(const Net& net, std::optional<uint32_t> sector, uint32_t cycle
 // of somebody else.
 void app_new_run(App& app, uint32_t progress, bool join_others);
 
-// Shows a bot in some sector of the campaign.
+// Shows a bot in some sector of the campaign, with weapons to show. In a sector that is given it is
+// the same fight each time, which can be measured.
 void demo_restart(App& app);
 
 // Everything that the game does between two pictures: keys, network, and as many ticks as the time

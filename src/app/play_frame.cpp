@@ -52,8 +52,8 @@ void double_click_follow(KeyLatch& keys, const FrameInput& input, float seconds)
     keys.mouse = input.mouse;
     keys.click_age += seconds;
     if (!keys.click) return;
-    const bool rests = input.mouse && length(*input.mouse - *keys.click) < DOUBLE_CLICK_REACH;
-    if (!rests || keys.click_age > DOUBLE_CLICK) keys.click.reset();
+    const bool moves = input.mouse && length(*input.mouse - *keys.click) > DOUBLE_CLICK_REACH;
+    if (moves || keys.click_age > DOUBLE_CLICK) keys.click.reset();
 }
 
 void keys_follow(App& app, const FrameInput& input, double seconds) {
@@ -109,7 +109,8 @@ int wheel_steps(const App& app, const FrameInput& input) {
 
 // The buttons stay off after a menu until all of them have been let go once.
 void buttons_read(App& app, const FrameInput& input, LocalInput& local) {
-    const bool fire = is_held(input, Key::mouse_left) || is_held(input, Key::left_ctrl);
+    const bool clicks = is_held(input, Key::mouse_left) && !app.keys.spent[size_t(Key::mouse_left)];
+    const bool fire = clicks || is_held(input, Key::left_ctrl);
     const bool use = is_held(input, Key::e) || is_held(input, Key::enter);
     const bool restart = is_held(input, Key::r);
     const bool jump = is_held(input, Key::space);
@@ -403,6 +404,7 @@ FrameOutput frame_step(App& app, FrameInput input, Instant now) {
     app.view.menu_view.reset();
     if (app.menu.open) {
         app.menu.look_values = app.look.look.light;
+        app.menu.has_card = app.has_card;
         app.view.menu_view = menu_view(app.menu, app.demo_bot.has_value());
     }
     return out;

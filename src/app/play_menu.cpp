@@ -220,9 +220,10 @@ void menu_step(App& app, const FrameInput& input, FrameOutput& out) {
     const MenuItem item = items[menu.selection];
     const Wish wish = wish_read(app, input, pointed);
     if (is_pressed(app, input, Key::escape)) return page_leave(menu);
+    if (!menu_item_label(menu, item).enabled) return;
     if (item.kind == Kind::setting) return setting_change(app.look, item.value, wish);
-    if (!wish.enter || !menu_item_label(menu, item).enabled) return;
+    if (!wish.enter) return;
     const MenuPage page = menu.page;
     item_enter(app, item, out);
-    if (menu.page != page) keys_spend(app);
+    if (menu.page != page || !menu.open) keys_spend(app);
 }

@@ -43,13 +43,24 @@ void kits_listed(std::vector<SoundSource>& sources, const Level& level) {
     }
 }
 
-void lamps_listed(std::vector<SoundSource>& sources, const Level& level) {
-    for (const Lamp& lamp : level.lamps) {
-        if (lamp.mode == LampMode::faulty)
-            sources.push_back({.point = lamp.pos, .sound = Sound::src_lamp});
-        if (lamp.mode == LampMode::dying)
-            sources.push_back({.point = lamp.pos, .sound = Sound::src_lamp_dying});
+std::optional<Sound> lamp_hum(LampMode mode) {
+    switch (mode) {
+        case LampMode::steady:
+        case LampMode::pulse:
+        case LampMode::beacon:
+            return {};
+        case LampMode::faulty:
+            return Sound::src_lamp;
+        case LampMode::dying:
+            return Sound::src_lamp_dying;
     }
+    return {};
+}
+
+void lamps_listed(std::vector<SoundSource>& sources, const Level& level) {
+    for (const Lamp& lamp : level.lamps)
+        if (const auto hum = lamp_hum(lamp.mode))
+            sources.push_back({.point = lamp.pos, .sound = *hum});
 }
 
 std::optional<Sound> prop_hum(PropKind kind) {

@@ -6,7 +6,6 @@
 #include "base/lists.h"
 #include "base/numbers.h"
 #include "base/trig.h"
-#include "game/hazards.h"
 #include "levels/world.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
-#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -12,6 +11,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "base/tables.h"
 #include "base/text.h"
 #include "base/vectors.h"
 
@@ -31,7 +31,9 @@
 //                                      their highest value
 //   float32                            as it is
 //   flags                              up to eight flags in a byte, the first one lowest
-//   bits                               fields of the given widths in a byte, the first one lowest
+//   bits                               a byte shared by fields of so many bits, the first one
+//   lowest:
+//                                      `bytes.bits(Widths<5, 3>{}, kind, rank)`
 //   snorm8, unorm8                     -1..1 in steps of 1/127, 0..1 in steps of 1/255
 //   scaled8, scaled16                  from 0 on, in steps of 1/scale
 //   ..._down, ..._up                   the same, but not rounded to the nearest step
@@ -58,7 +60,18 @@ constexpr int64_t number_of(T value) {
         return int64_t(value);
 }
 
+// All values of an enumeration have to fit in.
+template <class T>
+constexpr bool fits(int width) {
+    if constexpr (std::is_scoped_enum_v<T>) return ENUM_SIZE<T> <= size_t(1) << width;
+    return true;
+}
+
 }  // namespace bytes_detail
+
+// How many bits each field has of a byte that they share.
+template <int... COUNTS>
+struct Widths {};
 
 class Writer {
 public:
@@ -80,12 +93,14 @@ public:
         ((byte |= int(bool(fields)) << shift++), ...);
         put(byte, 1);
     }
-    void bits(std::initializer_list<int> widths, const auto&... fields) {
-        const int* width = widths.begin();
+    template <int... COUNTS>
+    void bits(Widths<COUNTS...>, const auto&... fields) {
+        static_assert((bytes_detail::fits<std::remove_cvref_t<decltype(fields)>>(COUNTS) && ...),
+                      "an enumeration has outgrown its bits");
         int shift = 0;
         int64_t byte = 0;
-        ((byte |= (bytes_detail::number_of(fields) & ((1 << *width) - 1)) << shift,
-          shift += *width++),
+        ((byte |= (bytes_detail::number_of(fields) & ((1 << COUNTS) - 1)) << shift,
+          shift += COUNTS),
          ...);
         put(byte, 1);
     }
@@ -175,10 +190,10 @@ public:
         uint64_t byte = take(1);
         ((set(fields, byte & 1), byte >>= 1), ...);
     }
-    void bits(std::initializer_list<int> widths, auto&... fields) {
-        const int* width = widths.begin();
+    template <int... COUNTS>
+    void bits(Widths<COUNTS...>, auto&... fields) {
         uint64_t byte = take(1);
-        ((set(fields, byte & ((1 << *width) - 1)), byte >>= *width++), ...);
+        ((set(fields, byte & ((1 << COUNTS) - 1)), byte >>= COUNTS), ...);
     }
 
     void snorm8(float& value) { value = float(int8_t(take(1))) / 127; }

@@ -108,18 +108,6 @@ std::vector<std::string_view> text_lines(std::string_view text) {
     return lines;
 }
 
-std::string text_upper(std::string_view text) {
-    std::string upper(text);
-    std::ranges::transform(upper, upper.begin(), letter_upper);
-    return upper;
-}
-
-std::string text_lower(std::string_view text) {
-    std::string lower(text);
-    std::ranges::transform(lower, lower.begin(), letter_lower);
-    return lower;
-}
-
 char32_t text_take_character(std::string_view& text) {
     const Character first = character_at(text);
     text.remove_prefix(first.length);

@@ -32,8 +32,6 @@ constexpr char letter_upper(char c) {
 constexpr char letter_lower(char c) {
     return c >= 'A' && c <= 'Z' ? char(c + 32) : c;
 }
-std::string text_upper(std::string_view text);
-std::string text_lower(std::string_view text);
 
 bool text_is_utf8(std::string_view text);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <cstdint>
 
 // Distances are world units (a cell of the grid is 64), y points up.
 
@@ -138,4 +139,9 @@ constexpr float luminance_of(Vec3 colour) {
 
 inline bool is_finite(Vec3 a) {
     return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z);
+}
+
+// Red, green and blue, 0 to 1, of a colour word 0x00RRGGBB.
+constexpr Vec3 colour_of(uint32_t rgb) {
+    return Vec3{float(rgb >> 16 & 255), float(rgb >> 8 & 255), float(rgb & 255)} * (1.0f / 255);
 }

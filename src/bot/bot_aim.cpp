@@ -145,11 +145,10 @@ void aim_at_walker(const Game& game, const Player& marine, const BotFocus& focus
 // The target point in sight that lies nearest to the middle of the view.
 std::optional<TargetPoint> chain_target(const Game& game, const Player& marine,
                                         const Machine& machine) {
-    const Vec3 gun = raised(marine.pos, -MUZZLE_DROP);
     std::vector<TargetPoint> points =
         snake_target_points(game, size_t(&machine - game.machines.data()));
     std::erase_if(points, [&](const TargetPoint& target) {
-        return !world_line_clear_of_props(game.level, gun, target.point);
+        return !world_line_clear_of_props(game.level, marine.pos, target.point);
     });
     const auto best = std::ranges::min_element(points, {}, [&](const TargetPoint& target) {
         return bot_angle_off(marine, ground(target.point));
@@ -169,8 +168,7 @@ void aim_at_chain(const Game& game, const Player& marine, const BotFocus& focus,
 
     const float distance = std::max(length(ground(point - marine.pos)), 1.0f);
     steer.aim = point + velocity * lead_time(marine, distance);
-    const Vec3 gun = raised(marine.pos, -MUZZLE_DROP);
-    if (!world_line_clear_of_props(game.level, gun, steer.aim)) return;
+    if (!world_line_clear_of_props(game.level, marine.pos, steer.aim)) return;
     const float slack = marine.gear.weapon == SHOTGUN ? 0.05f : 0.012f;
     const bool on_target = bot_aims_at(marine, steer.aim, arc_tangent(radius / distance) + slack);
     if (marine.gear.weapon == RAILGUN)

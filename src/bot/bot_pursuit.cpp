@@ -67,8 +67,7 @@ bool shoots_prop(BotState& bot, const Game& game, const Player& marine, BotSteer
     const float to_goal = length(bot.goal.pos - at), to_prop = length(prop.pos - at);
     const bool is_near =
         (to_goal > 90 && to_goal < 420) || (is_switch && to_prop > 100 && to_prop < 760);
-    if (!is_near || !bot_ray_reaches(game.level, raised(marine.pos, -MUZZLE_DROP), point))
-        return false;
+    if (!is_near || !bot_ray_reaches(game.level, marine.pos, point)) return false;
     shoot_at(bot, marine, point, prop.radius, is_switch ? to_prop : to_goal, steer);
     return true;
 }

@@ -11,7 +11,7 @@
 ViewAngles bot_angles_to(const Player& marine, Vec3 point) {
     const Vec3 way = point - marine.pos;
     const float distance = std::max(length(ground(way)), 1.0f);
-    return {heading_of(ground(way)), arc_tangent(way.y + MUZZLE_DROP, distance)};
+    return {heading_of(ground(way)), arc_tangent(way.y, distance)};
 }
 
 bool bot_aims_at(const Player& marine, Vec3 point, float cone) {

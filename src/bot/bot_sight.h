@@ -4,8 +4,6 @@
 
 // Small questions that every part of a bot asks.
 
-constexpr float MUZZLE_DROP = 0;
-
 // The heading and the pitch at which a shot of the marine strikes the point.
 ViewAngles bot_angles_to(const Player& marine, Vec3 point);
 

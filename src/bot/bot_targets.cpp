@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "base/numbers.h"
-#include "base/trig.h"
 #include "bot/bot_sight.h"
 #include "enemies/titan_fight.h"
 #include "game/gaze.h"

@@ -219,7 +219,7 @@ bool ring_comes(const Duel& duel) {
 }
 
 bool core_is_exposed(const Duel& duel, size_t index) {
-    const Vec3 gun = raised(duel.marine.pos, -MUZZLE_DROP);
+    const Vec3 gun = duel.marine.pos;
     const float distance = std::max(length(duel.core - gun), 1.0f);
     const Vec3 way = (duel.core - gun) * (1 / distance);
     const auto [titan, kind] = bot_ray_titan_hit(duel.game, gun, way, distance + 40);
@@ -245,7 +245,7 @@ void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size
     const std::optional<Duel> duel = duel_with(game, marine, index);
     if (!duel) return bot_combat_step(bot, game, marine, steer);
     bot.titan_target = index;
-    bot.titan_distance = std::max(length(duel->core - raised(marine.pos, -MUZZLE_DROP)), 1.0f);
+    bot.titan_distance = std::max(length(duel->core - marine.pos), 1.0f);
     side_step(bot, *duel);
 
     const bool is_open = duel->titan.alive && titan_core_is_open(duel->titan, duel->form);

@@ -9,7 +9,6 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/lash.h"
-#include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
 #include "game/hazards.h"

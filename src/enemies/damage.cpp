@@ -167,8 +167,12 @@ void machine_take_damage(Game& game, size_t index, const Hit& hit) {
         return chain_body_take_hit(game, index, hit.point, hit.damage, hit.source, hit.push);
 
     const Vec3 point = hit.point.value_or(machine_aim_point(machine));
-    const bool armoured = has_trait(machine.kind, Trait::shielded) && !machine.giant &&
-                          machine.alive && !machine.sealed;
+    if (machine.sealed) {
+        ricochet(game, point, hit.source);
+        return;
+    }
+    const bool armoured =
+        has_trait(machine.kind, Trait::shielded) && !machine.giant && machine.alive;
     if (armoured && !hit.lens) return tyrant_armour_hit(game, machine, hit, point);
     const DropLoad* const load = game.harm.load_crush ? nullptr : load_above(game, machine);
     if (load) {

@@ -17,7 +17,6 @@
 #include "game/downed.h"
 #include "game/ending.h"
 #include "game/game_events.h"
-#include "game/game_messages.h"
 #include "game/loot.h"
 #include "game/scores.h"
 #include "levels/world.h"

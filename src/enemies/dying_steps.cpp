@@ -10,8 +10,6 @@
 #include "enemies/dying.h"
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
-#include "enemies/squad.h"
-#include "enemies/titan_fight.h"
 #include "enemies/zones.h"
 #include "game/acting.h"
 #include "game/combat.h"

@@ -103,7 +103,7 @@ Few<ActionRequest, 3> machine_action_requests(const Machine& machine) {
         action.weight = time / blend;
     }
     add(action);
-    if (machine.alive && machine.hurt.time > 0) {
+    if (machine.hurt.time > 0) {
         // Rises fast, fades slowly, and never hides what the machine is doing.
         const float phase = 1 - machine.hurt.time / FLINCH_TIME;
         const float shown = clamp(std::min(phase / 0.15f, (1 - phase) / 0.4f), 0, 1);

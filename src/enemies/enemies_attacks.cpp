@@ -2,7 +2,6 @@
 #include <array>
 
 #include "enemies/enemies.h"
-#include "enemies/zones.h"
 
 namespace {
 

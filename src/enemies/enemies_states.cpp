@@ -73,7 +73,6 @@ void sighted_windup_step(Machine& machine, const MachineSense& sense, Progress p
     if (!locked) {
         aim_at_target(machine, sense, AT_ONCE);
         machine.attack.strike_angle = heading_of(sense.offset);
-        machine.attack.strike_pitch = machine.pitch;
         machine.attack.aim_point = sense.target + Vec3{0, rail ? 34.0f : 14.0f, 0};
     }
     const bool flickers = locked && truncate_to<int>(machine.state_time * 14) % 2 == 0;

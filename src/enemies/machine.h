@@ -90,6 +90,15 @@ struct Leap {
     Vec2 last_free{};
 };
 
+// Clients only: where the host has it, and where it looks there.
+struct MachineTold {
+    Course course{};
+    float yaw = 0;
+    float move_yaw = 0;
+    float head_yaw = 0;
+    float pitch = 0;
+};
+
 struct MachineWalk {
     bool backing = false;   // walks backward
     bool stepping = false;  // the legs step round
@@ -140,7 +149,6 @@ struct MachineFight {
     uint8_t shots_fired = 0;
     Vec3 aim_point{};        // where it aims; end of a lasher's line
     float strike_angle = 0;  // aim locked in a wind-up
-    float strike_pitch = 0;
     float sweep_side = 0;
     float aim_time = 0;
     float still_time = 0;
@@ -172,7 +180,6 @@ struct MachineSight {
     float aimed_at_time = 0;  // that its target has aimed at it
     bool target_camping = false;
     bool target_rushing = false;
-    bool target_retreating = false;
     std::optional<Vec2> look_point{};  // an ally to look at
     Vec2 noise_point{};
     float noise_look_time = 0;
@@ -244,6 +251,7 @@ struct Machine {
     MachineStepEvent step_event{};
 
     std::unique_ptr<ChainBody> body{};  // coils and serpents
+    MachineTold told{};
     MachineTurn turn{};
     MachineWalk walk{};
     MachineParts parts{};

@@ -24,6 +24,10 @@ struct MachineRayHit {
 std::vector<MachineRayHit> machine_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
                                             float length);
 
+// Whether a shot that has flown from one point to the other has met what is drawn of the machine:
+// legs and arms stand far out of its round body.
+bool machine_outline_met(const Game& game, const Machine& machine, Vec3 from, Vec3 to);
+
 // A shot that struck a machine in some point, in a zone or on its body. Decides between plate, zone
 // and damage.
 void machine_break_part(Game& game, size_t machine, std::optional<size_t> zone, const Hit& hit);

@@ -2,15 +2,19 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/parts.h"
 #include "enemies/snake_hits.h"
+#include "enemies/titan_fight.h"
 #include "enemies/zones.h"
 
 // Rays against machines.
 
 namespace {
+
+constexpr float ROOM = 80;  // arms and zones may stand out that far
 
 // The armour of a zone on the far side does not stand in the way of a ray from here.
 bool zone_faces_ray(const Machine& machine, Vec3 point, Vec3 direction) {
@@ -23,28 +27,68 @@ bool zone_faces_ray(const Machine& machine, Vec3 point, Vec3 direction) {
     return dot(side, ground(direction)) / distance <= 0.6f;
 }
 
-// Zones of the posed rig where the ray meets one, else the upright cylinder of the body.
-std::optional<MachineRayHit> plain_machine_hit(const Game& game, size_t index, Vec3 origin,
-                                               Vec3 direction, float length) {
-    constexpr float ROOM = 40;  // zones may stand out that far
-    const Machine& machine = game.machines[index];
-    const float scale = machine_scale(machine);
-    const float height = stats_of(machine.kind).height * scale;
-    const float radius = stats_of(machine.kind).radius * scale + 4;
+// Where the ray meets what is drawn of the machine. It takes long, so few rays get so far.
+std::optional<float> outline_hit(const Rig& rig, const Machine& machine, Vec3 origin,
+                                 Vec3 direction, float limit) {
+    constexpr float STRETCH = 8;  // of a pose beyond the rig at rest
+    const float along = clamp(dot(machine.pos - origin, direction), 0, limit);
+    if (length(origin + direction * along - machine.pos) > rig.radius + STRETCH) return {};
+    const MachineStance stance = machine_stance(&rig, machine);
+    const float c = cosine(stance.yaw), s = sine(stance.yaw);
+    const auto into_rig = [&](Vec3 way) {
+        return Vec3{way.x * c + way.z * s, way.y, way.z * c - way.x * s};
+    };
+    const Vec3 from = into_rig(origin - machine.pos), ahead = into_rig(direction);
+    std::vector<Vec3> places, normals;
+    rig_skin_vertices(rig, machine_layers(rig, machine), stance.bends, places, normals);
+    const std::vector<uint8_t> hidden = machine_hidden_parts(rig, machine);
+    std::optional<float> nearest;
+    for (const auto& [fill, uv, vertex, corner] : rig.faces) {
+        if (hidden[rig.bindings[vertex[0]].a]) continue;
+        const Triangle face{
+            {places[vertex[0]], places[vertex[1]], places[vertex[2]]}
+        };
+        const auto distance = triangle_distance(face, from, ahead);
+        if (distance && *distance > 0 && *distance < nearest.value_or(limit)) nearest = distance;
+    }
+    return nearest;
+}
+
+// Where a ray comes nearest to the machine's upright axis.
+struct Passing {
+    float along = 0;
+    float miss = 0;
+};
+Passing passing_of(const Machine& machine, Vec3 origin, Vec3 direction) {
+    const float height = stats_of(machine.kind).height * machine_scale(machine);
     const float along = dot(machine_aim_point(machine) - origin, direction);
-    if (along < -ROOM || along > length + ROOM) return {};
     const Vec3 nearest = origin + direction * along;
     const float axis_y = clamp(nearest.y, machine.pos.y + 6, machine.pos.y + height - 6);
-    const Vec3 off = nearest - at_height(machine.pos, axis_y);
-    if (dot(off, off) > (radius + ROOM) * (radius + ROOM)) return {};
+    return {along, length(nearest - at_height(machine.pos, axis_y))};
+}
 
-    if (const Rig* const rig = machine_rig(game, machine)) {
-        const auto zone = machine_ray_hit_zones(*rig, machine, origin, direction);
-        if (zone && zone->distance < length)
-            return MachineRayHit{zone->zone, index, zone->distance};
+// Zones of the posed rig where the ray meets one, else the upright cylinder of the body, else
+// whatever else is seen of the machine.
+std::optional<MachineRayHit> plain_machine_hit(const Game& game, size_t index, Vec3 origin,
+                                               Vec3 direction, float limit) {
+    const Machine& machine = game.machines[index];
+    const float radius = machine_radius(machine) + 4;
+    const auto [along, miss] = passing_of(machine, origin, direction);
+    if (along < -ROOM || along > limit + radius + ROOM || miss > radius + ROOM) return {};
+
+    const Rig* const rig = machine_rig(game, machine);
+    const auto zone = rig ? machine_ray_hit_zones(*rig, machine, origin, direction) : std::nullopt;
+    if (zone && zone->distance < limit) return MachineRayHit{zone->zone, index, zone->distance};
+    std::optional<float> body;
+    if (miss > radius) {
+        if (rig) body = outline_hit(*rig, machine, origin, direction, limit);
+    } else if (along > 0) {
+        // The axis of a giant lies out of a fist's reach: it is struck at its hull.
+        const float depth = machine.giant ? std::sqrt(radius * radius - miss * miss) : 0;
+        body = std::max(along - depth, 0.0f);
     }
-    if (along <= 0 || along >= length || dot(off, off) > radius * radius) return {};
-    return MachineRayHit{{}, index, along};
+    if (!body || *body >= limit) return {};
+    return MachineRayHit{{}, index, *body};
 }
 
 }  // namespace
@@ -68,11 +112,20 @@ std::optional<ZoneHit> machine_ray_hit_zones(const Rig& rig, const Machine& mach
     return best;
 }
 
+bool machine_outline_met(const Game& game, const Machine& machine, Vec3 from, Vec3 to) {
+    const float distance = length(to - from);
+    if (distance == 0 || length(ground(machine.pos - to)) > machine_radius(machine) + ROOM)
+        return false;
+    const Rig* const rig = machine_rig(game, machine);
+    return rig && outline_hit(*rig, machine, from, unit_vector(to - from), distance);
+}
+
 std::vector<MachineRayHit> machine_ray_hits(const Game& game, Vec3 origin, Vec3 direction,
                                             float length) {
     std::vector<MachineRayHit> hits;
     for (size_t i = 0; i < game.machines.size(); ++i) {
-        if (game.machines[i].body || !machine_can_be_hit(game.machines[i])) continue;
+        const Machine& machine = game.machines[i];
+        if (machine.body || !machine.alive || machine_is_buried(machine)) continue;
         if (const auto hit = plain_machine_hit(game, i, origin, direction, length))
             hits.push_back(*hit);
     }

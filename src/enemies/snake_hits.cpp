@@ -15,7 +15,6 @@
 #include "enemies/kinds.h"
 #include "enemies/parts.h"
 #include "enemies/snakes.h"
-#include "enemies/zones.h"
 #include "game/combat.h"
 #include "game/game_events.h"
 #include "game/game_messages.h"

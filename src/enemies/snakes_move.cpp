@@ -3,7 +3,6 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
-#include "enemies/enemies.h"
 #include "enemies/snakes.h"
 #include "levels/world.h"
 

@@ -9,6 +9,7 @@
 
 #include "base/rotations.h"
 #include "base/vectors.h"
+#include "game/records.h"
 #include "levels/levels.h"
 
 struct Machine;
@@ -63,7 +64,7 @@ struct Surfacing {
 struct ChainBody {
     Spine spine{};
     std::vector<SegmentKind> segment_kinds{};
-    std::vector<Vec3> target_joints{};  // clients only: the joints of the last snapshot
+    std::vector<Course> courses{};  // clients only, of the joints
     std::vector<Surfacing> recent_surfacings{};
     std::vector<uint8_t> struck{};
     std::optional<Vec3> surface_point{};

@@ -97,7 +97,6 @@ void machines_view(Game& game) {
         const MarineWatch watch = target < watches.size() ? watches[target] : MarineWatch{};
         machine.sight.target_camping = watch.camping;
         machine.sight.target_rushing = watch.rushing;
-        machine.sight.target_retreating = watch.retreating;
     }
 }
 

@@ -14,7 +14,6 @@
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
-#include "game/hazards.h"
 #include "levels/world.h"
 
 // What the machines' steps have asked for, carried out after all of them have moved.

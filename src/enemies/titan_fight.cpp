@@ -16,7 +16,6 @@
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/ending.h"
-#include "game/game_events.h"
 #include "game/game_messages.h"
 #include "game/loot.h"
 #include "levels/world.h"

@@ -72,6 +72,9 @@ Vec3 titan_emitter_point(const Titan& titan, const TitanRig& form, std::span<con
 Vec3 titan_emitter_point_of(const Game& game, size_t titan);
 Vec3 titan_volley_muzzle(const Game& game, size_t titan, VolleyKind volley, Vec2 target);
 
+// How far along the ray the triangle lies, below 0 behind its origin.
+std::optional<float> triangle_distance(const Triangle& triangle, Vec3 origin, Vec3 direction);
+
 TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
                           std::span<const PartMatrix> pose, Vec3 origin, Vec3 direction,
                           float limit);

@@ -10,6 +10,7 @@
 #include "base/few.h"
 #include "base/tables.h"
 #include "base/vectors.h"
+#include "game/records.h"
 #include "levels/levels.h"
 #include "rigs/rig.h"
 
@@ -87,6 +88,7 @@ struct Titan {
     size_t route_at = 0;
     size_t pattern_at = 0;
     Vec3 pos{};
+    Course course{};  // clients only
     float yaw = 0;
     int health = 0;
     int max_health = 0;

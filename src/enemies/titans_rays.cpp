@@ -68,18 +68,6 @@ bool box_in_reach(const TitanHitBox& box, const Ray& ray, float limit) {
     return true;
 }
 
-std::optional<float> triangle_distance(const Triangle& triangle, const Ray& ray) {
-    const auto& [a, b, c] = triangle.corners;
-    const Vec3 ab = b - a, ac = c - a;
-    const Vec3 p = cross(ray.direction, ac);
-    const float det = dot(ab, p);
-    if (std::abs(det) < 1e-7f) return {};
-    const Vec3 s = ray.origin - a, q = cross(s, ab);
-    const float u = dot(s, p) / det, v = dot(ray.direction, q) / det;
-    if (u < 0 || u > 1 || v < 0 || u + v > 1) return {};
-    return dot(ac, q) / det;
-}
-
 Vec3 triangle_normal(const Triangle& triangle, Vec3 ray_direction) {
     const auto& [a, b, c] = triangle.corners;
     const Vec3 normal = cross(b - a, c - a);
@@ -104,7 +92,7 @@ std::optional<HullHit> hull_hit(const TitanRig& form, std::span<const PartMatrix
         const Ray local{back * (ray.origin - part.translation), back * ray.direction};
         if (!box_in_reach(box, local, best ? best->distance : limit)) continue;
         for (const Triangle& triangle : box.triangles) {
-            const auto distance = triangle_distance(triangle, local);
+            const auto distance = triangle_distance(triangle, local.origin, local.direction);
             if (!distance || *distance <= 0 || *distance >= (best ? best->distance : limit))
                 continue;
             best = {*distance, box.part,
@@ -129,6 +117,18 @@ bool has_pose(const Game& game, size_t titan) {
 }
 
 }  // namespace
+
+std::optional<float> triangle_distance(const Triangle& triangle, Vec3 origin, Vec3 direction) {
+    const auto& [a, b, c] = triangle.corners;
+    const Vec3 ab = b - a, ac = c - a;
+    const Vec3 p = cross(direction, ac);
+    const float det = dot(ab, p);
+    if (std::abs(det) < 1e-7f) return {};
+    const Vec3 s = origin - a, q = cross(s, ab);
+    const float u = dot(s, p) / det, v = dot(direction, q) / det;
+    if (u < 0 || u > 1 || v < 0 || u + v > 1) return {};
+    return dot(ac, q) / det;
+}
 
 bool titan_core_is_open(const Titan& titan, const TitanRig& form) {
     using enum TitanPhase;

@@ -14,10 +14,8 @@
 #include "game/combat.h"
 #include "game/downed.h"
 #include "game/game_events.h"
-#include "game/game_messages.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
-#include "game/scores.h"
 #include "levels/world.h"
 
 // Explosions. Whoever stands nearer gets more; at the edge a machine or a prop still gets 1.
@@ -129,6 +127,15 @@ BodyPoint chain_body_distance(const Game& game, size_t index, const Blast& blast
     return {mix(joints[segment], joints[segment + 1], 0.5f), std::max(distance - radius, 0.0f)};
 }
 
+// From its axis, a little over the feet. Giants are as near as their hull: that lies far outside.
+BodyPoint upright_body_distance(const Machine& machine, Vec3 centre) {
+    const MachineStats& stats = stats_of(machine.kind);
+    const float larger = machine_scale(machine) - 1;
+    const float rise = clamp(centre.y - machine.pos.y - 20, 0, larger * stats.height);
+    const float distance = flat_distance(raised(machine.pos, 20 + rise) - centre);
+    return {machine.pos, std::max(distance - larger * stats.radius, 0.0f)};
+}
+
 bool breaks_off(const Machine& machine, size_t zone) {
     const ZoneClass zone_class = machine_zones(machine.kind)[zone].zone_class;
     return zone_class == ZoneClass::weapon || zone_class == ZoneClass::armour;
@@ -170,14 +177,8 @@ bool blast_reaches_lens(const Machine& machine, const Rig* rig, const Blast& bla
 
 void blast_machine(Game& game, size_t index, const Blast& blast) {
     const Machine& machine = game.machines[index];
-    const Vec3 feet = machine.pos;
-    // Giants are as near as their hull: their axis lies deep inside.
-    const MachineStats& stats = stats_of(machine.kind);
-    const float more = machine_scale(machine) - 1;
-    const float up = clamp(blast.centre.y - 20 - feet.y, 0, more * stats.height);
-    const float to_axis = flat_distance(feet - blast.centre + Vec3{0, 20 + up, 0});
-    BodyPoint struck{feet, std::max(to_axis - more * stats.radius, 0.0f)};
-    if (machine.body) struck = chain_body_distance(game, index, blast);
+    const BodyPoint struck = machine.body ? chain_body_distance(game, index, blast)
+                                          : upright_body_distance(machine, blast.centre);
     if (struck.distance >= blast.params.radius) return;
 
     Hit hit{.damage = damage_at(blast, struck.distance), .source = ground(blast.centre)};

@@ -183,6 +183,10 @@ void fall_death_show(Game& game, Vec3 place) {
     game_set_hud_text(game, text, 3);
 }
 
+int health_taken_along(const Player& marine) {
+    return marine_is_downed(marine) ? std::max(marine.health, REVIVED_HEALTH) : marine.health;
+}
+
 void marine_hold(Player& marine, uint8_t state) {
     marine.state = state;
     marine.state_time = 0;

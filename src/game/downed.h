@@ -8,6 +8,7 @@ constexpr float BLEED_OUT_TIME = 15;  // seconds until a downed marine dies
 constexpr float RESPAWN_TIME = 15;    // seconds until a dead one comes back
 constexpr float REVIVE_RADIUS = 72;   // of who helps a downed marine up
 constexpr float REVIVE_HEIGHT = 48;
+constexpr int REVIVED_HEALTH = 30;
 
 // Armour takes its share; without health left the marine goes down, or dies.
 void player_take_damage(Game& game, size_t marine, int amount);
@@ -34,6 +35,9 @@ void marine_fall(Player& marine);
 // The marine of this process has died there without being down first: what it fell into kills at
 // once.
 void fall_death_show(Game& game, Vec3 place);
+
+// What it has left in the next sector: the others take along who is down, and help it up.
+int health_taken_along(const Player& marine);
 
 // Puts a marine into one of the arriving states: it stands still and lets go of everything.
 void marine_hold(Player& marine, uint8_t state);

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr float REVIVE_STEP = 1.0f / 150;  // a tick: 2.5 s in all; it falls half as fast
-constexpr int REVIVED_HEALTH = 30;
 constexpr float REVIVED_PROTECTION = 2;
 constexpr ScreenFlash DOWN_FLASH{0.6f, 0.9f, 0.1f, 0.1f, 2.2f};
 constexpr ScreenFlash BACK_FLASH{0.5f, 0.75f, 0.95f, 1, 2.2f};

@@ -137,6 +137,7 @@ void marine_stand(const Level& level, Player& marine, const Ending& ending, cons
     marine.pitch = -0.32f;
     if (!marine.alive) marine.health = 100;
     marine.alive = true;
+    marine.state = IN_PLAY;  // also who was still on the way
     marine.dead_time = marine.bleed_out = marine.revive = 0;
 
     MarineGear& gear = marine.gear;

@@ -152,6 +152,14 @@ struct ForeseenTick {
     std::vector<float> lifts{};  // how far they have come
 };
 
+// The time at which a client sees what its host moves, in ticks.
+struct NewsClock {
+    uint32_t number = 0;  // of the last snapshot
+    float ticks = 0;      // from the one before it; 0 when there was none
+    float age = 0;        // of the last one
+    float lead = 0;       // by which the host plays the next own input later than what is seen now
+};
+
 // A client plays its own marine ahead of the host.
 struct PredictState {
     bool enabled = true;
@@ -166,7 +174,7 @@ struct PredictState {
     uint32_t input_counter = 0;
     Vec3 previous_position{};
     Vec3 visual_offset{};
-    PreviousState at_tick{};  // where the host's things were seen at the last tick
+    NewsClock news{};
     float since_snapshot = 0;
     uint32_t reconciled = 0;
     uint32_t corrections = 0;

@@ -5,8 +5,9 @@
 
 #include "game/game.h"
 
-// The only way from the rules to sound and light: what happens is put into the game's list of
-// events, where it lives for a few ticks. `direction` is the way in which the effect faces.
+// What sound and light hear of a hit, a blast or a flash: it is put into the game's list of events,
+// where it lives for a few ticks. `direction` is the way in which the effect faces. Beams and
+// debris have lists of their own (Game::beams, Game::particles).
 
 constexpr size_t MAX_EVENTS = 72;
 

@@ -10,7 +10,6 @@
 #include "base/text.h"
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
-#include "game/sectors.h"
 #include "game/wardens.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"

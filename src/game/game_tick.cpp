@@ -23,7 +23,6 @@
 
 namespace {
 
-constexpr float ALERT_LIFE = 0.6f;
 constexpr float SHAKE_FALL = 2.2f;  // a second
 
 void input_sequences_note(Game& game, std::span<const TaggedInput> inputs) {

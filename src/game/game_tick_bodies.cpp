@@ -14,7 +14,6 @@ constexpr float GRAVITY = 900;
 constexpr float BOUNCE = -0.42f;
 constexpr float HARD_LANDING = 45;  // below this speed nothing bounces
 constexpr float FLOOR_DRAG = 53.0f / 60;
-constexpr float PARTICLE_CEILING = 160;
 constexpr float LOWEST_BODY = -900;
 
 std::vector<Vec3> places_of(const auto& list) {
@@ -56,11 +55,13 @@ void particle_fly(const Level& level, Particle& particle) {
     }
     pos.y += vel.y * TICK;
 
-    const float floor = level_floor_at(level, ground(pos)) + particle.size;
+    const Cell cell = world_cell_at(ground(pos));
+    const float floor = world_floor_at(level, cell) + particle.size;
+    const float ceiling = world_ceiling_at(level, cell) - particle.size;
     if (pos.y <= floor) {
         particle_land(particle, floor);
-    } else if (pos.y >= PARTICLE_CEILING - particle.size) {
-        pos.y = PARTICLE_CEILING - particle.size;
+    } else if (pos.y >= ceiling) {
+        pos.y = ceiling;
         if (vel.y > 0) vel.y *= BOUNCE;
     }
     particle.angles += particle.spins * TICK;

@@ -114,6 +114,7 @@ struct Player {
     float state_time = 0;  // seconds waiting in a state other than IN_PLAY
     Vec3 pos{};            // the eye, EYE_HEIGHT above the feet
     Vec3 velocity{};
+    Course course{};  // clients only, of the others
     float yaw = 0;
     float pitch = 0;
     Vec2 safe{};  // last dry ground

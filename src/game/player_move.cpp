@@ -168,11 +168,11 @@ Vec2 way_out_of_wreck(const Level& level, const Player& marine) {
 }
 
 void leave_walls(const Level& level, Player& marine) {
+    if (!marine.on_ground) return;  // who jumps may touch a roof with the head
     const Vec2 at = ground(marine.pos);
     const float feet = marine.pos.y - EYE_HEIGHT;
     if (world_circle_fits(level, at, MARINE_RADIUS, feet, marine.door_pass)) return;
     const auto spot = find_free_spot_around(level, at, MARINE_RADIUS, feet, marine.door_pass);
-    if (!spot && !marine.on_ground) return;  // only its head touches the ceiling
     marine.pos = at_height(spot ? *spot : way_out_of_wreck(level, marine), marine.pos.y);
 }
 

@@ -246,6 +246,7 @@ struct BurningPool {
 };
 
 // What a machine calls out to the others.
+constexpr float ALERT_LIFE = 0.6f;  // seconds
 struct SquadAlert {
     float age = 0;
     uint8_t seq = 0;
@@ -472,6 +473,8 @@ struct ParticlePlace {
 };
 
 // Where things were a tick ago, to draw them between two ticks.
+constexpr float FARTHEST_IN_A_TICK =
+    160;  // what moves farther in a tick was put there, it did not travel
 struct PreviousState {
     std::vector<Vec3> marines{};
     std::vector<Vec3> machines{};
@@ -479,6 +482,13 @@ struct PreviousState {
     std::vector<ParticlePlace> particles{};
     std::vector<float> doors{};
     std::vector<float> lifts{};
+};
+
+// How something goes on that another machine moves, until there is news of it.
+struct Course {
+    Vec3 told{};   // its place in the last news
+    Vec3 step{};   // that it takes in a tick
+    Vec3 error{};  // from there to where it is seen; fades
 };
 
 // A body that has just struck the ground.

@@ -48,7 +48,7 @@ std::vector<uint8_t> marine_ids(const Game& game) {
 // What a marine carries from one sector to the next.
 void marine_keep(Player& marine, const Player& old) {
     marine.alive = old.alive;
-    marine.health = old.health;
+    marine.health = health_taken_along(old);
     marine.armour = old.armour;
     marine.gear.ammo = old.gear.ammo;
     marine.gear.weapon = marine.gear.weapon_wanted = std::min(old.gear.weapon_wanted, WEAPONS - 1);

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/kinds.h"
-#include "enemies/snakes.h"
 #include "enemies/spine.h"
 #include "game/sectors.h"
 #include "levels/world.h"
@@ -26,6 +25,7 @@ constexpr auto PICKUP_KINDS = std::to_array<PickupKind>({
     PickupKind::fuse,
     PickupKind::map,
 });
+static_assert(PICKUP_KINDS.size() == size_t(SpawnKind::none) - size_t(SpawnKind::health));
 
 constexpr float COIL_RADIUS = 360;
 constexpr float COIL_STEP = 6;  // units of arc

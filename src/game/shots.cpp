@@ -186,7 +186,7 @@ void projectile_end(Game& game, size_t index, const ProjectileHits& hits,
     }
     if (hits.machine) machine_is_struck(game, *hits.machine, shot, damage);
     if (!bursts) targets_are_struck(game, hits, shot.pos, damage);
-    if (hits.titan && impact && shot.from_marine)
+    if (hits.titan && impact)
         titan_take_damage(game, hits.titan->titan, hits.titan->hit.kind == TitanRayKind::core,
                           impact->point, hits.titan->hit.normal, damage);
     if (impact && shot.from_marine) secret_door_shot(game, impact->point, impact->direction);
@@ -228,15 +228,14 @@ EventKind projectile_event(const Projectile& shot) {
 }
 
 float sky_shot_start(const Level& level, Vec2 at) {
-    constexpr float STEP = 8;
+    constexpr float HEADROOM = 60, STEP = 8;
     const Cell cell = world_cell_at(at);
     const float floor = world_floor_at(level, cell);
     const float top =
         std::max(std::min(world_ceiling_at(level, cell) - 10, floor + 460), floor + 20);
-    float start = top;
-    for (float height = top; height > floor + 60; height -= STEP)
-        if (world_round_obstacle_at(level, at_height(at, height))) start = height - STEP;
-    return start;
+    for (float height = floor + HEADROOM; height < top; height += STEP)
+        if (world_round_obstacle_at(level, at_height(at, height))) return height - STEP;
+    return top;
 }
 
 float sky_shot_closeness(const Projectile& shot, float floor) {

@@ -5,6 +5,7 @@
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
+#include "enemies/parts.h"
 #include "enemies/titan_fight.h"
 #include "game/gaze.h"
 #include "game/hazards.h"
@@ -70,27 +71,17 @@ std::optional<ImpactPoint> world_impact(const Level& level, Projectile& shot, fl
     const int samples = std::max(int(std::ceil(step / SAMPLE_STEP)), 1);
     for (int i = 1; i <= samples; ++i) {
         const Vec3 point = place - course * ((1 - float(i) / float(samples)) * step);
-        if (!world_point_blocked(level, ground(point)) &&
-            !world_round_obstacle_at(level, point, true) && !world_rubble_blocks(level, point))
-            continue;
+        if (!world_stops_shot(level, point)) continue;
         const Vec3 start = place - course * (6 + step);
         const RayHit wall = world_ray_march(level, start, course, step + 12);
         return ImpactPoint{start + course * wall.distance + wall.normal, wall.normal};
     }
-    const Cell cell = world_cell_at(ground(shot.pos));
-    const float floor = world_floor_at(level, cell);
-    const float ceiling = world_ceiling_at(level, cell);
-    if (shot.pos.y <= floor) {
-        shot.pos.y = floor;
-        return ImpactPoint{
-            at_height(shot.pos, floor + 1), {0, 1, 0}
-        };
-    }
-    if (shot.pos.y >= ceiling && !world_cell_is_under_sky(level, cell))
-        return ImpactPoint{
-            at_height(shot.pos, ceiling - 1), {0, -1, 0}
-        };
-    return {};
+    const float floor = level_floor_at(level, ground(shot.pos));
+    if (shot.pos.y > floor) return {};
+    shot.pos.y = floor;
+    return ImpactPoint{
+        at_height(shot.pos, floor + 1), {0, 1, 0}
+    };
 }
 
 // Somebody near enough for the mine to burst.
@@ -126,18 +117,20 @@ std::optional<size_t> touched_projectile(const Game& game, const Projectile& sho
     });
 }
 
-bool machine_is_touched(const Machine& machine, const Projectile& shot, float radius) {
-    if (!machine_can_be_hit(machine)) return false;
+bool machine_is_touched(const Game& game, const Machine& machine, const Projectile& shot,
+                        float radius) {
+    if (!machine.alive || machine_is_buried(machine)) return false;
     if (machine.body) {
         const ChainBody& body = *machine.body;
         const auto [segment, distance] = spine_nearest_segment(body.spine, shot.pos);
         return distance < radius + segment_radius(body.kind, body.segment_kinds[segment]);
     }
-    const float scale = machine_scale(machine);
-    const MachineStats& stats = stats_of(machine.kind);
-    return length(ground(machine.pos - shot.pos)) < stats.radius * scale + radius &&
-           machine.pos.y - 8 <= shot.pos.y &&
-           shot.pos.y <= machine.pos.y + stats.height * scale + 8;
+    const float height = stats_of(machine.kind).height * machine_scale(machine);
+    const bool in_body =
+        length(ground(machine.pos - shot.pos)) < machine_radius(machine) + radius &&
+        machine.pos.y - 8 <= shot.pos.y && shot.pos.y <= machine.pos.y + height + 8;
+    const Vec3 step = shot.dir * (projectile_speed(shot) * TICK);
+    return in_body || machine_outline_met(game, machine, shot.pos - step, shot.pos);
 }
 
 bool marine_is_touched(const Player& marine, const Projectile& shot, float radius) {
@@ -235,7 +228,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
     hits.projectile = touched_projectile(game, shot, radius);
     if (nothing_yet() && shot.from_marine)
         hits.machine = first_touched(game.machines, [&](const Machine& machine) {
-            return machine_is_touched(machine, shot, radius);
+            return machine_is_touched(game, machine, shot, radius);
         });
     if (nothing_yet() && !shot.from_marine)
         hits.marine = first_touched(game.players, [&](const Player& marine) {
@@ -250,6 +243,7 @@ ProjectileHits projectile_collide(const Game& game, size_t index, ProjectileMove
         });
         hits.support = touched_support(game, shot, radius);
     }
+    // Titans fire from within their own hull.
     if (nothing_yet() && shot.from_marine) hits.titan = touched_titan(game, shot, radius, move);
     if (!hits.titan && (!nothing_yet() || hits.support))
         move = {

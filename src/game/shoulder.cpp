@@ -21,11 +21,6 @@ namespace {
 constexpr auto CHARGE_TIME = std::to_array<float>({6, 8, 7});
 static_assert(CHARGE_TIME.size() == SHOULDER_KINDS);
 
-// The eye of a marine that stands.
-Vec3 aim_origin(const Player& marine) {
-    return raised(marine.pos, -4);
-}
-
 // Charges, or goes on firing. Gives the side of the launcher that fires in this tick.
 std::optional<float> shoulder_timer_step(Player& marine, ShoulderKind kind, bool trigger) {
     MarineGear& gear = marine.gear;
@@ -51,7 +46,7 @@ std::optional<float> shoulder_timer_step(Player& marine, ShoulderKind kind, bool
 void shoulder_rail_fire(Game& game, size_t index) {
     Player& marine = game.players[index];
     const Vec3 direction = view_direction(marine.yaw, marine.pitch);
-    railgun_fire(game, index, aim_origin(marine), direction, shoulder_muzzle(game, marine, 0).point,
+    railgun_fire(game, index, shot_eye(marine), direction, shoulder_muzzle(game, marine, 0).point,
                  220, marine.id | SHOULDER_BEAM);
     marine_recoil(marine, direction, 70);
 }
@@ -122,7 +117,7 @@ void tesla_strike(Game& game, size_t index, size_t target, Vec3 from, float dama
 // Leaps over up to five machines, weaker each time.
 void shoulder_tesla_fire(Game& game, size_t index) {
     const Player& marine = game.players[index];
-    const Vec3 eye = aim_origin(marine);
+    const Vec3 eye = shot_eye(marine);
     const Vec3 direction = view_direction(marine.yaw, marine.pitch);
     Vec3 from = shoulder_muzzle(game, marine, 0).point;
     weapon_noise(game, index);
@@ -182,15 +177,15 @@ ShoulderMuzzle shoulder_muzzle(const Game& game, const Player& marine, float sid
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec3 view = view_direction(marine.yaw, marine.pitch);
     const Vec3 right{-ahead.z, 0, ahead.x};
-    const Vec3 eye = aim_origin(marine);
-    const Vec3 muzzle = eye + Vec3{0, 3, 0} + right * (side + 9) + view * 14;
+    const Vec3 eye = shot_eye(marine);
+    const Vec3 muzzle = raised(eye, -1) + right * (side + 9) + view * 14;
     if (world_line_clear(game.level, eye, muzzle)) return {muzzle, true};
     return {eye + view * 8, false};
 }
 
 void shoulder_rocket_fire(Game& game, size_t index, float side) {
     Player& marine = game.players[index];
-    const Vec3 eye = aim_origin(marine);
+    const Vec3 eye = shot_eye(marine);
     const Vec3 view = view_direction(marine.yaw, marine.pitch);
     const Vec3 muzzle = shoulder_muzzle(game, marine, 2.6f * side).point;
     float distance = ray_meet_solids(game, eye, view, 3000).distance;

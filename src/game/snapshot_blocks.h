@@ -153,7 +153,7 @@ void hazards_bytes(Bytes& bytes, auto& storm, auto& loads, auto& meteors) {
         bytes.uint8(storm->passes);
     }
     bytes.list(loads, 8, [&](auto& load) {
-        bytes.bits({2, 6}, load.state, load.broken);
+        bytes.bits(Widths<2, 6>{}, load.state, load.broken);
         bytes.scaled8(load.timer, 50);
     });
     if (!has_meteors) return;

@@ -90,7 +90,7 @@ void casing_eject(Game& game, const Player& marine) {
     const Vec2 ahead = heading_direction(marine.yaw);
     const Vec2 right{-ahead.z, ahead.x};
     const Vec2 speed = ahead * 12 + right * 55;
-    const float height = shot_eye(marine).y - 4;
+    const float height = shot_eye(marine).y - 8;
     game.particles.push_back({
         .pos = {marine.pos.x + 10 * right.x, height, marine.pos.z + 10 * right.z},
         .vel = at_height(speed, 45),
@@ -216,7 +216,7 @@ const Machine* swarm_target(const Game& game, const Player& marine, Vec3 eye) {
 void swarm_lock_step(const Game& game, Player& marine) {
     constexpr float RATE = 1.0f / 30;
     MarineGear& gear = marine.gear;
-    const Vec3 eye = shot_eye(marine) + Vec3{0, 4, 0};
+    const Vec3 eye = shot_eye(marine);
     const Machine* const target = weapon_is_up(marine) ? swarm_target(game, marine, eye) : nullptr;
     if (!target || !world_line_clear(game.level, eye, machine_aim_point(*target))) {
         gear.lock = std::max(gear.lock - RATE, 0.0f);
@@ -237,8 +237,8 @@ void swarm_missile_launch(Game& game, Player& marine) {
     gear.flash_time = MUZZLE_FLASH_TIME;
     stats_add_shot(game, marine.id);
     const Vec3 direction = view_direction(marine.yaw + place * 0.12f, marine.pitch + 0.06f);
-    Projectile missile =
-        marine_projectile(game, marine, ProjectileType::seeker, shot_muzzle(marine), direction);
+    const Vec3 start = shot_eye(marine) + direction * 16;
+    Projectile missile = marine_projectile(game, marine, ProjectileType::seeker, start, direction);
     missile.damage = 8;
     if (gear.lock >= 1) missile.target_id = gear.locked_id;
     game.projectiles.push_back(missile);

@@ -9,24 +9,14 @@
 
 namespace {
 
-constexpr float JUMP = 160;  // what moves farther in a tick was put there, it did not travel
-
 float distance_squared(Vec3 a, Vec3 b) {
     return dot(a - b, a - b);
 }
 
 Vec3 between(Vec3 before, Vec3 now, float blend) {
-    return distance_squared(before, now) > JUMP * JUMP ? now : mix(before, now, blend);
-}
-
-// Where the way that is drawn ends. A guest hears of its host's things between two ticks as well:
-// those go on from where they were at the last one.
-std::vector<Vec3> places_now(const Game& game, const auto& things,
-                             const std::vector<Vec3>& at_tick) {
-    if (game.is_predicted && at_tick.size() == things.size()) return at_tick;
-    std::vector<Vec3> places;
-    for (const auto& thing : things) places.push_back(thing.pos);
-    return places;
+    return distance_squared(before, now) > FARTHEST_IN_A_TICK * FARTHEST_IN_A_TICK
+               ? now
+               : mix(before, now, blend);
 }
 
 // --- Marines and machines ---
@@ -41,7 +31,6 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
     const bool predicted = is_predicted(game);
     const bool known = before.size() == game.players.size();
     if (!predicted && !known) return;
-    const auto places = places_now(game, game.players, game.predict.at_tick.marines);
     for (size_t i = 0; i < game.players.size(); ++i) {
         Player& marine = game.players[i];
         saved.marines.push_back(marine.pos);
@@ -49,18 +38,17 @@ void marines_move(Game& game, float blend, PreviousState& saved) {
             const PredictState& own = game.predict;
             marine.pos = between(own.previous_position, marine.pos, blend) + own.visual_offset;
         } else if (known) {
-            marine.pos = between(before[i], places[i], blend);
+            marine.pos = between(before[i], marine.pos, blend);
         }
     }
 }
 
 void machines_move(Game& game, float blend, PreviousState& saved) {
     const std::vector<Vec3>& before = game.previous.machines;
-    const auto places = places_now(game, game.machines, game.predict.at_tick.machines);
-    for (size_t i = 0; i < std::min(before.size(), places.size()); ++i) {
+    for (size_t i = 0; i < std::min(before.size(), game.machines.size()); ++i) {
         Machine& machine = game.machines[i];
         saved.machines.push_back(machine.pos);
-        machine.pos = between(before[i], places[i], blend);
+        machine.pos = between(before[i], machine.pos, blend);
     }
 }
 
@@ -96,7 +84,6 @@ void shots_move(Game& game, float blend, PreviousState& saved) {
             shot.pos = now - shot.dir * back + shot.draw_offset;
             continue;
         }
-        if (game.is_predicted) shot.pos = place_before(game.predict.at_tick.projectiles, shot);
         shot.pos = between(place_before(game.previous.projectiles, shot), shot.pos, blend);
     }
 }

@@ -17,11 +17,6 @@
 
 namespace {
 
-Vec3 colour_of(uint32_t colour) {
-    return Vec3{float(colour >> 16 & 255), float(colour >> 8 & 255), float(colour & 255)} *
-           (1.0f / 255);
-}
-
 float wave(float angle) {
     return 0.5f + 0.5f * sine(angle);
 }

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr float UNSEEN = 0.004f;  // opacity
-constexpr uint32_t BOSS_COLOUR = 0xFF2A60;
 
 uint32_t pixel_blend(uint32_t pixel, uint32_t colour, float share) {
     uint32_t blended = uint32_t((1 - share) * float(pixel >> 24)) << 24;
@@ -165,8 +164,9 @@ void canvas_draw_arrow(const ShapePlace& at, float angle, float size, uint32_t c
 void canvas_draw_edge_arrow(const ShapePlace& at, float angle, float size, uint32_t colour,
                             float opacity) {
     const Vec2 direction = heading_direction(angle);
+    // Slim, or one could not tell which of its corners is the tip.
     const Corners corners{
-        {{0.55f * size, 0}, {-0.45f * size, 0.55f * size}, {-0.45f * size, -0.55f * size}}
+        {{0.75f * size, 0}, {-0.45f * size, 0.42f * size}, {-0.45f * size, -0.42f * size}}
     };
     const auto draw = [&](uint32_t with, float opaque, float growth) {
         shape_draw(at, size + 1, with, opaque, [&](Vec2 way) {

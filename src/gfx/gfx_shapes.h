@@ -47,6 +47,7 @@ void canvas_draw_arrow(const ShapePlace& at, float angle, float size, uint32_t c
 void canvas_draw_edge_arrow(const ShapePlace& at, float angle, float size, uint32_t colour,
                             float opacity = 1);
 
+constexpr uint32_t BOSS_COLOUR = 0xFF2A60;
 void canvas_draw_boss_icon(const ShapePlace& at, float size, float opacity = 1);
 
 // A circle's sector around the angle that fades outward, `half` radians to either side.

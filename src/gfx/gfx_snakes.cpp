@@ -7,7 +7,6 @@
 #include "enemies/kinds.h"
 #include "enemies/snakes.h"
 #include "levels/world.h"
-#include "rigs/snake.h"
 
 namespace {
 
@@ -41,11 +40,9 @@ bool serpent_segment_shown(const Game& game, const ChainBody& body, size_t segme
     return floor < std::max(a.y, b.y) + margin;
 }
 
-std::vector<SegmentFrame> serpent_segment_points_shaken(const Game& game, const Machine& machine,
-                                                        float tick_blend) {
+std::vector<SegmentFrame> serpent_segment_points_shaken(const Machine& machine, float tick_blend) {
     if (!machine.body) return {};
-    std::vector<SegmentFrame> frames =
-        spine_segment_frames(machine.body->spine, game.is_predicted ? 1 : tick_blend);
+    std::vector<SegmentFrame> frames = spine_segment_frames(machine.body->spine, tick_blend);
     const Vec3 shake = machine_death_shake(machine);
     for (SegmentFrame& frame : frames) frame.pos += shake;
     return frames;

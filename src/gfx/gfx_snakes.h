@@ -15,8 +15,7 @@ bool chain_is_seen(const Machine& machine);
 bool serpent_segment_shown(const Game& game, const ChainBody& body, size_t segment);
 
 // Between two ticks; a dying body shakes.
-std::vector<SegmentFrame> serpent_segment_points_shaken(const Game& game, const Machine& machine,
-                                                        float tick_blend);
+std::vector<SegmentFrame> serpent_segment_points_shaken(const Machine& machine, float tick_blend);
 
 // A broken vent has lost its core, a head that was hit its plate.
 std::vector<size_t> link_parts_lost(const Machine& machine, size_t segment, const Rig& link);

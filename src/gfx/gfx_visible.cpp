@@ -9,14 +9,12 @@
 
 namespace {
 
-constexpr float SIGHT = 998;  // world units
-
 void ray_mark(const Level& level, std::vector<uint8_t>& visibility, Vec2 eye, Vec2 direction) {
     GridWalk walk = grid_walk_new(eye, direction);
     while (level.outdoor ? world_has_cell(level, walk.cell)
                          : world_cell_is_open(level, walk.cell)) {
         visibility[world_index(level, walk.cell)] = 1;
-        if (!(walk.to_border() < SIGHT)) return;
+        if (!(walk.to_border() < CELL_SIGHT)) return;
         grid_walk_on(walk);
     }
 }
@@ -43,7 +41,7 @@ void frame_mark_visible_cells(View& view, const Level& level) {
 
     // A ray for every 4 units at the end of sight.
     const float half = camera_half_fan(view);
-    const int rays = std::max(truncate_to<int>(SIGHT * 2 * half / 4), 1);
+    const int rays = std::max(truncate_to<int>(CELL_SIGHT * 2 * half / 4), 1);
     for (int ray = 0; ray <= rays; ++ray) {
         const float angle = camera.yaw - half + float(ray) * 2 * half / float(rays);
         ray_mark(level, view.visibility, eye, heading_direction(angle));

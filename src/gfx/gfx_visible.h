@@ -8,6 +8,8 @@
 
 // What the camera of the frame can see, as cells of the sector. Both renderers start with it.
 
+constexpr float CELL_SIGHT = 998;  // world units
+
 // Half the angle, on the ground, in which the camera sees. Looking up or down widens it, until it
 // is all around.
 float camera_half_fan(const View& view);

@@ -10,15 +10,12 @@
 
 #include "base/numbers.h"
 #include "game/game_messages.h"
-#include "gfx/gfx.h"
 #include "hud/hud.h"
 #include "hud/hud_labels.h"
 #include "hud/results.h"
 
 namespace {
 
-constexpr uint32_t GOLD = 0xE8C060;
-constexpr uint32_t BRIGHT = 0xE8E0D0;
 constexpr uint32_t SHADOW = 0x040302;
 constexpr uint32_t GROUND = 0x0A0C0F;
 
@@ -127,14 +124,14 @@ void headline_draw(const EndingBrush& brush, float time) {
     brush.text((brush.layout.width - text_width(TITLE, 3)) / 2, brush.bar + 9,
                TITLE.substr(0, ceil_to<size_t>(typed)), 0xF0E6D2, 1, 3);
     const float shown = clamp((time - 3.4f) / 1.2f, 0, 1);
-    if (shown > 0) brush.centred(brush.bar + 31, "YOU DEFEATED THEM ALL", GOLD, shown, 2);
+    if (shown > 0) brush.centred(brush.bar + 31, "YOU DEFEATED THEM ALL", HUD_GOLD, shown, 2);
 }
 
 void summary_draw(const EndingBrush& brush, const Summary& summary, uint32_t cycle, float opacity) {
     constexpr int WIDTH = 256, COLUMN = WIDTH / 4;
     if (opacity <= 0) return;
     const int left = (brush.layout.width - WIDTH) / 2, foot = brush.bottom();
-    brush.panel(left - 6, foot - 39, left + WIDTH + 6, foot - 5, GOLD, opacity, 0.57f);
+    brush.panel(left - 6, foot - 39, left + WIDTH + 6, foot - 5, HUD_GOLD, opacity, 0.57f);
     brush.centred(foot - 35, fmt::format("CYCLE {} COMPLETE", cycle), 0xC0A060, opacity);
     int middle = left + COLUMN / 2;
     for (const auto& [label, value] : std::to_array<std::pair<std::string_view, std::string_view>>({
@@ -144,7 +141,7 @@ void summary_draw(const EndingBrush& brush, const Summary& summary, uint32_t cyc
              {"SECRETS", summary.secrets}
     })) {
         brush.text_about(middle, foot - 25, label, 0x988E80, opacity);
-        brush.text_about(middle, foot - 17, value, BRIGHT, opacity, 2);
+        brush.text_about(middle, foot - 17, value, HUD_TEXT, opacity, 2);
         middle += COLUMN;
     }
 }
@@ -238,7 +235,7 @@ void tags_draw(const EndingBrush& brush, const std::vector<CycleTag>& tags, int 
         brush.panel(box.left, box.top - 2, box.right, box.top + height, colour, opacity, 0.41f);
         int y = box.top + 1;
         for (size_t i = 0; i < tag.lines.size(); ++i) {
-            const uint32_t ink = i == 0 ? colour : i == 3 ? GOLD : 0xB0A898;
+            const uint32_t ink = i == 0 ? colour : i == 3 ? HUD_GOLD : 0xB0A898;
             brush.text_about((box.left + box.right) / 2, y, tag.lines[i], ink, opacity);
             y += i == 0 ? 7 : 6;
         }

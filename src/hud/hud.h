@@ -12,6 +12,10 @@
 // Drawing for the HUD. Places and sizes are in layout units, made for a screen of 320 x 200 and
 // enlarged by a whole factor. A colour's top byte is its transparency, 0 opaque.
 
+constexpr uint32_t HUD_TEXT = 0xE8E0D0;
+constexpr uint32_t HUD_GOLD = 0xE8C060;  // headings, and what is ready
+constexpr uint32_t HUD_ALARM = 0xE04030;
+
 // By the last two bits of a marine's id.
 constexpr std::array<uint32_t, 4> MARINE_COLOURS{0x46B088, 0xC85040, 0xC0A838, 0x6078D8};
 

@@ -11,7 +11,6 @@
 #include "game/downed.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
-#include "game/settings.h"
 #include "game/shoulder.h"
 #include "gfx/gfx_goal.h"
 #include "hud/ending_screen.h"

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr uint32_t ALARM = 0xE04030;
-constexpr uint32_t GOLD = 0xE8C060;
 constexpr uint32_t TITLE = 0xF4EAD0;
 constexpr uint32_t TRANSPARENCY = 0xFF000000;
 
@@ -75,7 +73,7 @@ void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, floa
 
 void hud_draw_respawn_countdown(Canvas& canvas, float wait) {
     veil_draw(canvas, 106, 82, 113);
-    hud_text_centred(canvas, 86, "YOU ARE DOWN", ALARM, 2);
+    hud_text_centred(canvas, 86, "YOU ARE DOWN", HUD_ALARM, 2);
     if (wait <= 0) return hud_text_centred(canvas, 104, "PRESS R TO COME BACK", 0xC8D0C8, 1);
     const int seconds = truncate_to<int>(std::ceil(wait));
     hud_text_centred(canvas, 104, fmt::format("BACK IN {}", seconds), 0xA8A0A8, 1);
@@ -92,7 +90,7 @@ void hud_draw_squad_panel(Canvas& canvas, std::span<const Player> marines, size_
         const int x = title_end + 16 + 5 * int(i);
         const uint32_t colour = marines[i].alive ? MARINE_COLOURS[marines[i].id & 3] : 0x404444;
         hud_fill_box(canvas, x, 10, x + 3, 16, colour);
-        if (i == local_index) frame_draw(canvas, x - 1, 9, 5, 8, 0xE8E0D0);
+        if (i == local_index) frame_draw(canvas, x - 1, 9, 5, 8, HUD_TEXT);
     }
 }
 
@@ -113,7 +111,7 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
     const int bottom = top + (rest.empty() ? 28 : 36);
     // The texts and their ground go together.
     const float opacity = 5 * seconds_left;
-    const uint32_t gold = see_through(GOLD, opacity);
+    const uint32_t gold = see_through(HUD_GOLD, opacity);
     hud_fill_box(canvas, left, top - 6, right, bottom, see_through(0x101010, opacity));
     hud_fill_box(canvas, left, top - 7, right, top - 6, gold);
     hud_fill_box(canvas, left, bottom, right, bottom + 1, gold);
@@ -129,11 +127,11 @@ void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared) {
     const int left = (layout.width - WIDTH) / 2, line = (layout.height - HEIGHT) / 2;
     const int top = line - 10;
     hud_fill_box(canvas, left, top, left + WIDTH, top + HEIGHT, 0x181412);
-    frame_draw(canvas, left, top, WIDTH, HEIGHT, cleared ? GOLD : 0xA03028);
+    frame_draw(canvas, left, top, WIDTH, HEIGHT, cleared ? HUD_GOLD : 0xA03028);
     frame_draw(canvas, left + 2, top + 2, WIDTH - 4, HEIGHT - 4, 0x302A26);
     hud_text_centred(canvas, line + 2, cleared ? "SECTOR CLEARED" : "ALL MARINES DOWN",
-                     cleared ? GOLD : ALARM, 2);
-    hud_text_centred(canvas, line + 22, "PRESS R TO RESTART", 0xE8E0D0, 1);
+                     cleared ? HUD_GOLD : HUD_ALARM, 2);
+    hud_text_centred(canvas, line + 22, "PRESS R TO RESTART", HUD_TEXT, 1);
     hud_text_centred(canvas, line + 34, "ESC TO QUIT", 0x504844, 1);
 }
 
@@ -156,7 +154,7 @@ void hud_draw_letterbox_title(Canvas& canvas, std::string_view title, std::strin
     const int bar = height / 11;
     draw_bars(canvas, bar);
     canvas_draw_text(canvas, 12, height - bar - 24, title, TITLE, 3);
-    canvas_draw_text(canvas, 12, height - bar + 4, subtitle, GOLD, 2);
+    canvas_draw_text(canvas, 12, height - bar + 4, subtitle, HUD_GOLD, 2);
     if (fade <= 0) return;
     const auto veil = truncate_to<uint32_t>((1 - std::min(fade, 1.0f)) * 255) << 24;
     for (uint32_t& pixel : canvas.pixels)

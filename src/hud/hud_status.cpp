@@ -18,8 +18,6 @@ namespace {
 
 constexpr uint32_t BOX = 0x780A0C0F;  // lets the picture shine through
 constexpr uint32_t LABEL = 0xA89878;
-constexpr uint32_t ALARM = 0xE04030;
-constexpr uint32_t CHARGED = 0xE8C060;
 constexpr float HIT_MARKER_TIME = 0.18f;
 
 // A colour as much as it is seen, 0 to 1.
@@ -28,7 +26,7 @@ constexpr uint32_t faded(uint32_t colour, float opacity) {
 }
 
 constexpr uint32_t health_colour(int health) {
-    return health < 31 ? ALARM : health < 61 ? 0xD8A838 : 0xB8C4B0;
+    return health < 31 ? HUD_ALARM : health < 61 ? 0xD8A838 : 0xB8C4B0;
 }
 
 // A text that ends `margin` units before the right edge.
@@ -56,10 +54,10 @@ void draw_weapon(Canvas& canvas, const Player& marine) {
     const std::string number = marine.gear.weapon == FIST ? "" : fmt::to_string(rounds);
     const int box = std::max({44, 8 * int(number.size()) + 10, 4 * int(weapon.name.size()) + 11});
     hud_fill_box(canvas, width - 6 - box, bottom - 25, width - 6, bottom - 6, BOX);
-    hud_fill_box(canvas, width - 8, bottom - 25, width - 6, bottom - 6, CHARGED);
+    hud_fill_box(canvas, width - 8, bottom - 25, width - 6, bottom - 6, HUD_GOLD);
     text_right(canvas, 11, bottom - 22, weapon.name, LABEL);
     canvas_draw_text(canvas, width - 8 * int(number.size()) - 10, bottom - 16, number,
-                     rounds < 1 ? ALARM : 0xE8E0D0, 2);
+                     rounds < 1 ? HUD_ALARM : HUD_TEXT, 2);
 }
 
 struct StatusLine {
@@ -111,13 +109,15 @@ void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, floa
     const auto [scale, width, bottom] = hud_layout(canvas);
     const bool is_ready = charge >= 1;
     const bool is_dim = truncate_to<int>(12 * clock) % 2 != 0;
-    const uint32_t colour = firing ? (is_dim ? 0xC04030 : 0xFF7040) : is_ready ? CHARGED : 0x706858;
+    const uint32_t colour = firing     ? (is_dim ? 0xC04030 : 0xFF7040)
+                            : is_ready ? HUD_GOLD
+                                       : 0x706858;
     const std::string_view status = firing ? "FIRING" : is_ready ? "READY" : "CHARGING";
     const int box = std::max(4 * int(name.size()) + 11, 75);
     hud_fill_box(canvas, width - box - 6, bottom - 47, width - 6, bottom - 28, BOX);
     hud_fill_box(canvas, width - 8, bottom - 47, width - 6, bottom - 28, colour);
     text_right(canvas, 11, bottom - 44, name, LABEL);
-    text_right(canvas, 11, bottom - 36, status, is_ready && !firing ? 0xE8E0D0 : colour);
+    text_right(canvas, 11, bottom - 36, status, is_ready && !firing ? HUD_TEXT : colour);
 
     const int left = width - box - 2;
     const int length = std::max(box - 4 * int(status.size()) - 13, 8);
@@ -157,7 +157,7 @@ void hud_draw_message(Canvas& canvas, std::string_view text, int bottom) {
     hud_fill_box(canvas, left, top, left + width, bottom, 0x101010);
     canvas_outline_rect(canvas, left * scale, top * scale, width * scale, height * scale, 0x504830);
     for (size_t i = 0; i < lines.size(); ++i)
-        hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], CHARGED, 1);
+        hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], HUD_GOLD, 1);
 }
 
 void hud_draw_crosshair(Canvas& canvas) {
@@ -195,7 +195,8 @@ void hud_draw_hit_marker(Canvas& canvas, float strength) {
 
 void hud_draw_fps(Canvas& canvas) {
     if (FRAME_RATE <= 0 || !SCREEN_SETTINGS.show_fps) return;
-    text_right(canvas, 3, 4, fmt::format("{} FPS", round_to<int>(FRAME_RATE)), 0xC8D0C8);
+    // Above the radar.
+    text_right(canvas, 3, 0, fmt::format("{} FPS", round_to<int>(FRAME_RATE)), 0xC8D0C8);
 }
 
 float hud_hit_marker_strength(const Game& game) {

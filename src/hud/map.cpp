@@ -17,7 +17,6 @@ namespace {
 constexpr std::array<int, 5> RADAR_ZOOMS{1, 2, 3, 4, 6};
 constexpr std::array<int, 4> MAP_ZOOMS{2, 3, 4, 6};
 
-constexpr uint32_t GOAL_COLOUR = 0xF0C850;
 constexpr int CORNER = 72;  // units at the right edge, of the radar and the counters below it
 
 struct ViewRect {
@@ -127,7 +126,7 @@ void legend_draw(const MapSheet& sheet, int x, int y) {
 }
 
 void title_draw(Canvas& page, const MapGoal* goal, int left, int y, int width) {
-    canvas_draw_text(page, left - 1, y, "SECTOR MAP", 0xE8C060, 1);
+    canvas_draw_text(page, left - 1, y, "SECTOR MAP", HUD_GOLD, 1);
     if (goal) {
         const size_t letters = width < 91 ? 0 : size_t(width - 90) / 4;
         const std::string text = "GOAL: " + goal->text;
@@ -160,7 +159,8 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     const int left = (layout.width - width) / 2;
     const int top = (layout.height - 60 - height) / 2;
     // A map that would cut the corner covers it whole.
-    const bool cuts = left - 4 < CORNER;
+    constexpr int CORNER_HEIGHT = 104;
+    const bool cuts = left - 4 < CORNER && top + 4 < CORNER_HEIGHT;
     const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
     canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
                       (top + height + 32 - start) * s, s, 16);

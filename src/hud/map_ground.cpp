@@ -2,7 +2,6 @@
 #include <cmath>
 #include <limits>
 
-#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "game/fog.h"

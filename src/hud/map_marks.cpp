@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr uint32_t GOAL_COLOUR = 0xF0C850;
-constexpr uint32_t BOSS_COLOUR = 0xFF2A60;
 constexpr uint32_t HIT_COLOUR = 0xFF4A38;
 constexpr uint32_t DOWN_COLOUR = 0xFF6050;
 constexpr uint32_t OWN_COLOUR = 0xA8FF90;

@@ -6,6 +6,8 @@
 #include "gfx/gfx_shapes.h"
 #include "gfx/view.h"
 
+constexpr uint32_t GOAL_COLOUR = 0xF0C850;
+
 // One map while it is drawn. Sizes of marks are layout units, `scale` pixels each.
 struct MapSheet {
     Canvas& canvas;

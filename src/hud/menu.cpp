@@ -15,6 +15,7 @@
 namespace {
 
 using Kind = MenuItemKind;
+using Page = MenuPage;
 
 // Items that always read the same, and the page that they open.
 struct PlainItem {
@@ -23,20 +24,19 @@ struct PlainItem {
     std::optional<MenuPage> page;
 };
 constexpr auto PLAIN_ITEMS = std::to_array<PlainItem>({
-    {Kind::resume,   "RESUME",            {}                },
-    {Kind::new_game, "NEW GAME",          {}                },
-    {Kind::settings, "SETTINGS",          MenuPage::settings},
-    {Kind::controls, "CONTROLS",          MenuPage::controls},
-    {Kind::quit,     "QUIT",              {}                },
-    {Kind::back,     "BACK",              {}                },
-    {Kind::sound,    "SOUND",             MenuPage::sound   },
-    {Kind::look,     "LOOK AND MORE  F2", {}                },
-    {Kind::mouse,    "MOUSE",             MenuPage::mouse   },
-    {Kind::yes,      "YES",               {}                },
-    {Kind::no,       "NO",                {}                },
-    {Kind::video,    "VIDEO",             MenuPage::video   },
-    {Kind::gameplay, "GAMEPLAY",          MenuPage::gameplay},
-    {Kind::defaults, "RESTORE DEFAULTS",  {}                },
+    {Kind::resume,   "RESUME",           {}            },
+    {Kind::new_game, "NEW GAME",         {}            },
+    {Kind::settings, "SETTINGS",         Page::settings},
+    {Kind::controls, "CONTROLS",         Page::controls},
+    {Kind::quit,     "QUIT",             {}            },
+    {Kind::back,     "BACK",             {}            },
+    {Kind::sound,    "SOUND",            Page::sound   },
+    {Kind::mouse,    "MOUSE",            Page::mouse   },
+    {Kind::yes,      "YES",              {}            },
+    {Kind::no,       "NO",               {}            },
+    {Kind::video,    "VIDEO",            Page::video   },
+    {Kind::gameplay, "GAMEPLAY",         Page::gameplay},
+    {Kind::defaults, "RESTORE DEFAULTS", {}            },
 });
 
 // Null for the others.
@@ -45,40 +45,44 @@ const PlainItem* plain_item(Kind kind) {
     return found == PLAIN_ITEMS.end() ? nullptr : &*found;
 }
 
-// How a setting reads in the menu. A setting with words shows one of them, a switch ON or OFF.
+// The settings of the menu and how they read: one with words shows one of them, a switch ON or OFF.
+// Each page has its own in this order.
 struct SettingLabel {
+    MenuPage page;
     LookIndex setting;
     std::string_view name;
-    std::string_view unit;
+    bool needs_card;  // the plain picture takes no notice of it
     Few<std::string_view, 4> words;
 };
 constexpr auto SETTING_LABELS = std::to_array<SettingLabel>({
-    {LOOK_MUSIC,             "MUSIC",             "%", {}                              },
-    {LOOK_EFFECTS,           "EFFECTS",           "%", {}                              },
-    {LOOK_VOICE_VOLUME,      "VOICE CHAT",        "%", {}                              },
-    {LOOK_QUALITY,           "QUALITY",           "",  {"AUTO", "HIGH", "LOW"}         },
-    {LOOK_MOUSE_SENSITIVITY, "MOUSE SENSITIVITY", "%", {}                              },
-    {LOOK_MOUSE_INVERT,      "INVERT MOUSE",      "",  {}                              },
-    {LOOK_FOV,               "FIELD OF VIEW",     "",  {}                              },
-    {LOOK_BRIGHTNESS,        "BRIGHTNESS",        "%", {}                              },
-    {LOOK_SHOW_FPS,          "SHOW FPS",          "",  {}                              },
-    {LOOK_CROSSHAIR,         "CROSSHAIR",         "",  {"OFF", "CROSS", "LARGE", "DOT"}},
-    {LOOK_VIEW_BOB,          "VIEW BOB",          "%", {}                              },
-    {LOOK_SHAKE,             "SCREEN SHAKE",      "%", {}                              },
+    {Page::sound,    LOOK_MUSIC,             "MUSIC",             false, {}                              },
+    {Page::sound,    LOOK_EFFECTS,           "EFFECTS",           false, {}                              },
+    {Page::sound,    LOOK_VOICE_VOLUME,      "VOICE CHAT",        false, {}                              },
+    {Page::video,    LOOK_QUALITY,           "QUALITY",           true,  {"AUTO", "HIGH", "LOW"}         },
+    {Page::mouse,    LOOK_MOUSE_SENSITIVITY, "MOUSE SENSITIVITY", false, {}                              },
+    {Page::mouse,    LOOK_MOUSE_INVERT,      "INVERT MOUSE",      false, {}                              },
+    {Page::video,    LOOK_FOV,               "FIELD OF VIEW",     false, {}                              },
+    {Page::video,    LOOK_BRIGHTNESS,        "BRIGHTNESS",        true,  {}                              },
+    {Page::video,    LOOK_SHOW_FPS,          "SHOW FPS",          false, {}                              },
+    {Page::gameplay, LOOK_CROSSHAIR,         "CROSSHAIR",         false, {"OFF", "CROSS", "LARGE", "DOT"}},
+    {Page::gameplay, LOOK_VIEW_BOB,          "VIEW BOB",          false, {}                              },
+    {Page::gameplay, LOOK_SHAKE,             "SCREEN SHAKE",      false, {}                              },
 });
 
-std::string setting_text(const MenuState& menu, uint32_t setting) {
+std::string setting_text(const SettingLabel& label, float value) {
+    const LookSetting& setting = LOOK_SETTINGS[label.setting];
+    if (setting.kind == LookKind::toggle)
+        return fmt::format("{}   {}", label.name, value > 0.5f ? "ON" : "OFF");
+    const int whole = round_to<int>(value);
+    if (label.words.empty()) return fmt::format("{}   -  {}{}  +", label.name, whole, setting.unit);
+    const int last = int(label.words.size()) - 1;
+    return fmt::format("{}   -  {}  +", label.name, label.words[size_t(clamp(whole, 0, last))]);
+}
+
+MenuLabel setting_label(const MenuState& menu, uint32_t setting) {
     const auto label = std::ranges::find(SETTING_LABELS, setting, &SettingLabel::setting);
     if (label == SETTING_LABELS.end()) fatal("a setting in the menu has no label");
-    const float value = menu.look_values[setting];
-    const bool is_switch = LOOK_SETTINGS[setting].kind == LookKind::toggle;
-    if (is_switch) return fmt::format("{}   {}", label->name, value > 0.5f ? "ON" : "OFF");
-    const int whole = round_to<int>(value);
-    if (label->words.empty()) {
-        return fmt::format("{}   -  {}{}  +", label->name, whole, label->unit);
-    }
-    const int last = int(label->words.size()) - 1;
-    return fmt::format("{}   -  {}  +", label->name, label->words[size_t(clamp(whole, 0, last))]);
+    return {setting_text(*label, menu.look_values[setting]), menu.has_card || !label->needs_card};
 }
 
 std::string sector_text(uint32_t progress) {
@@ -115,9 +119,11 @@ std::vector<MenuItem> main_items(const MenuState& menu) {
     return items;
 }
 
-std::vector<MenuItem> setting_items(std::initializer_list<LookIndex> settings) {
+std::vector<MenuItem> setting_items(MenuPage page) {
     std::vector<MenuItem> items;
-    for (const LookIndex setting : settings) items.push_back({Kind::setting, uint32_t(setting)});
+    if (page == Page::video) items.push_back({Kind::display_mode});
+    for (const SettingLabel& label : SETTING_LABELS)
+        if (label.page == page) items.push_back({Kind::setting, uint32_t(label.setting)});
     items.push_back({Kind::defaults});
     items.push_back({Kind::back});
     return items;
@@ -130,9 +136,9 @@ struct PageText {
 };
 // clang-format off
 constexpr auto PAGE_TEXTS = std::to_array<PageText>({
-    {MenuPage::main, "", {}},
-    {MenuPage::sectors, "CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
-    {MenuPage::controls, "CONTROLS", {
+    {Page::main, "", {}},
+    {Page::sectors, "CONTINUE FROM", {"THE WEAPONS OF EARLIER SECTORS LIE IN NICHES ALONG THE WAY"}},
+    {Page::controls, "CONTROLS", {
         "W A S D  MOVE     MOUSE  AIM     LEFT BUTTON  FIRE",
         "SPACE  JUMP     1 - 8  WEAPONS     WHEEL / Q  NEXT WEAPON",
         "RIGHT BUTTON / F  SHOULDER WEAPON (FROM THE SECOND CYCLE)",
@@ -141,14 +147,14 @@ constexpr auto PAGE_TEXTS = std::to_array<PageText>({
         "ESC  MENU",
         "LIFTS AND VAULTS WORK WHEN YOU WALK UP",
         "A WALL THAT LOOKS OFF MAY GIVE WAY TO A SHOT"}},
-    {MenuPage::settings, "SETTINGS", {}},
-    {MenuPage::sound, "SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
-    {MenuPage::mouse, "MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
-    {MenuPage::video, "VIDEO", {
+    {Page::settings, "SETTINGS", {}},
+    {Page::sound, "SOUND", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "THE SAME AS IN THE F2 PANEL"}},
+    {Page::mouse, "MOUSE", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE", "ENTER  INVERT ON / OFF"}},
+    {Page::video, "VIDEO", {
         "LEFT / RIGHT OR CLICK A SIDE  CHANGE",
         "QUALITY AUTO GOES LIGHT WHEN THE CARD FALLS BEHIND"}},
-    {MenuPage::gameplay, "GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
-    {MenuPage::confirm, "ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
+    {Page::gameplay, "GAMEPLAY", {"LEFT / RIGHT OR CLICK A SIDE  CHANGE"}},
+    {Page::confirm, "ARE YOU SURE?", {"THIS ENDS YOUR PROGRESS IN THE CURRENT SECTOR"}},
 });
 // clang-format on
 static_assert(table_is_complete(PAGE_TEXTS, &PageText::page));
@@ -167,27 +173,21 @@ std::vector<uint32_t> numbers_in(std::string_view text) {
 
 std::vector<MenuItem> menu_build_items(const MenuState& menu) {
     switch (menu.page) {
-        case MenuPage::main:
+        case Page::main:
             return main_items(menu);
-        case MenuPage::sectors:
+        case Page::sectors:
             return sector_items(menu.progress);
-        case MenuPage::controls:
+        case Page::controls:
             return {{Kind::back}};
-        case MenuPage::settings:
+        case Page::settings:
             return {{Kind::sound},    {Kind::mouse}, {Kind::video},
                     {Kind::gameplay}, {Kind::look},  {Kind::back}};
-        case MenuPage::sound:
-            return setting_items({LOOK_MUSIC, LOOK_EFFECTS, LOOK_VOICE_VOLUME});
-        case MenuPage::mouse:
-            return setting_items({LOOK_MOUSE_SENSITIVITY, LOOK_MOUSE_INVERT});
-        case MenuPage::video: {
-            auto items = setting_items({LOOK_QUALITY, LOOK_FOV, LOOK_BRIGHTNESS, LOOK_SHOW_FPS});
-            items.insert(items.begin(), {Kind::display_mode});
-            return items;
-        }
-        case MenuPage::gameplay:
-            return setting_items({LOOK_CROSSHAIR, LOOK_VIEW_BOB, LOOK_SHAKE});
-        case MenuPage::confirm:
+        case Page::sound:
+        case Page::mouse:
+        case Page::video:
+        case Page::gameplay:
+            return setting_items(menu.page);
+        case Page::confirm:
             return {{Kind::no}, {Kind::yes}};
     }
     return {};
@@ -205,7 +205,9 @@ MenuLabel menu_item_label(const MenuState& menu, const MenuItem& item) {
         case Kind::sector:
             return {sector_text(item.value)};
         case Kind::setting:
-            return {setting_text(menu, item.value)};
+            return setting_label(menu, item.value);
+        case Kind::look:
+            return {"LOOK AND MORE  F2", menu.has_card};
         case Kind::display_mode:
             return {fmt::format("DISPLAY MODE   {}", menu.fullscreen ? "FULLSCREEN" : "WINDOW")};
         default:
@@ -234,11 +236,10 @@ MenuView menu_view(const MenuState& menu, bool demo) {
                      "ENTER - KEEP IT     ESC - LEAVE IT AS IT WAS"};
     } else if (!menu.has_lobby &&
                menu_build_items(menu)[menu.selection].kind == Kind::play_online) {
-        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN",
-                     "START THE GAME WITH  --LOBBY ADDRESS"};
+        view.help = {"NO LOBBY IS NAMED TO MEET OTHERS IN", "START THE GAME WITH  --LOBBY ADDRESS"};
     }
     const bool quits = menu.confirm && menu.confirm->kind == Kind::quit;
-    if (menu.page == MenuPage::confirm && quits) {
+    if (menu.page == Page::confirm && quits) {
         view.title = "QUIT THE GAME?";
         if (!menu.in_game) view.help = {"THE FURTHEST SECTOR STAYS SAVED"};
     }

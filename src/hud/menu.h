@@ -61,6 +61,7 @@ struct MenuState {
     bool open = false;
     bool in_game = false;   // a run started from the menu goes on
     bool has_lobby = true;  // or nobody can be met
+    bool has_card = true;   // or the picture is the plain one
     bool fullscreen = false;
     uint32_t progress = 0;  // the furthest sector reached
     std::string name{};

@@ -107,7 +107,7 @@ void menu_draw(Canvas& page, const MenuView& menu) {
     veil_draw(page, layout);
     title_draw(page, layout, menu.title.empty() ? top : top - 17);
     const int title_x = (layout.width + 1) / 2 - 2 * int(menu.title.size());
-    shaded_text(page, title_x, top - 16, menu.title, 0xE8C060, 1);
+    shaded_text(page, title_x, top - 16, menu.title, HUD_GOLD, 1);
 
     const int size = letters_size(layout, menu);
     box_draw(page, layout, menu, size);

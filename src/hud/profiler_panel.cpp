@@ -13,8 +13,6 @@ namespace {
 
 constexpr uint32_t GROUND = 0x0A0E14;
 constexpr uint32_t FRAME = 0x5A6870;
-constexpr uint32_t GOLD = 0xE8C060;
-constexpr uint32_t PLAIN = 0xE8E0D0;
 constexpr uint32_t FAINT = 0x90A0A8;
 
 // In units of text, like all places here.
@@ -69,18 +67,18 @@ void profiler_overlay_draw(Canvas& canvas, const ProfilerStats& stats) {
     ground_draw(canvas, OWN_LINES + int((stages.size() + 1) / 2));
     const auto& [audio, input, net, ticks, sends, render, blit, present] = stats.shown_phase_ms;
     Lines out{canvas};
-    out.text(fmt::format("PROFILER ON   FPS {:.1f}", stats.rate), GOLD);
+    out.text(fmt::format("PROFILER ON   FPS {:.1f}", stats.rate), HUD_GOLD);
     out.text(fmt::format("FRAME {:.2f} MS  AVG {:.2f}", stats.shown_frame_ms, stats.average),
-             PLAIN);
+             HUD_TEXT);
     out.text(fmt::format("PEAK {:.2f}  LOW {:.2f} MS", stats.peak, stats.low), FAINT);
-    out.text(fmt::format("SIM {:.2f} MS   TICKS {}", ticks, stats.shown_ticks), PLAIN);
+    out.text(fmt::format("SIM {:.2f} MS   TICKS {}", ticks, stats.shown_ticks), HUD_TEXT);
     out.pair(std::array<StageTime, 2>{
         {{"AUDIO", audio}, {"INPUT", input}}
     });
     out.pair(std::array<StageTime, 2>{
         {{"NET", net}, {"SNAP", sends}}
     });
-    out.text(fmt::format("RENDER {:.2f} MS", render), GOLD);
+    out.text(fmt::format("RENDER {:.2f} MS", render), HUD_GOLD);
     out.pairs(stages);
     out.pair(std::array<StageTime, 2>{
         {{"BLIT", blit}, {"PRESENT", present}}

@@ -55,8 +55,6 @@ ColumnTexts column_texts(const MarineStats& marine) {
 
 // --- How it looks
 
-constexpr uint32_t GOLD = 0xE8C060;
-constexpr uint32_t BRIGHT = 0xE8E0D0;
 constexpr uint32_t SHADOW = 0x040302;
 constexpr uint32_t RULE = 0x504438;
 constexpr int ROWS_TOP = 26;  // below the top of the table
@@ -99,11 +97,11 @@ void row_draw(const TableBrush& table, const ResultsRow& row, int y, float age) 
     if (age < 0.3f) table.faded(0.6f * (1 - age / 0.3f)).bar(2, y - 2, end - 2, y + 7, 0x604828);
     const TableBrush brush = table.faded(clamp(age / 0.12f, 0, 1));
     if (brush.opacity <= 0) return;
-    if (row.local) brush.bar(2, y - 1, 4, y + 6, BRIGHT);
+    if (row.local) brush.bar(2, y - 1, 4, y + 6, HUD_TEXT);
     if (row.star)
-        hud_draw_crown(brush.canvas, brush.left + 6, y + 1, see_through(GOLD, brush.opacity));
+        hud_draw_crown(brush.canvas, brush.left + 6, y + 1, see_through(HUD_GOLD, brush.opacity));
     brush.text(brush.left + 14, y, row.name, MARINE_COLOURS[row.id & 3]);
-    columns_draw(brush, row.texts, y, row.star ? GOLD : BRIGHT, BRIGHT);
+    columns_draw(brush, row.texts, y, row.star ? HUD_GOLD : HUD_TEXT, HUD_TEXT);
     if (!row.second) return;
     brush.text(brush.left + 14, y + 7, "RUN", 0x706458);
     columns_draw(brush, *row.second, y + 7, 0x807468, 0x807468);
@@ -211,10 +209,10 @@ void hud_draw_score_table(Canvas& canvas, const ResultsTable& table, const Score
     if (opacity <= 0) return;
     const int width = layout.width, bottom = top + layout.height;
     const TableBrush brush{canvas, layout, (hud_layout(canvas).width - width) / 2, opacity};
-    brush.faded(0.39f).bar(0, top, width, bottom, 0x080A0C);
-    brush.bar(0, top, width, top + 1, GOLD);
+    brush.faded(0.65f).bar(0, top, width, bottom, 0x080A0C);
+    brush.bar(0, top, width, top + 1, HUD_GOLD);
     brush.bar(0, bottom - 1, width, bottom, 0x603020);
-    brush.text(brush.left + 6, top + 5, table.title, GOLD);
+    brush.text(brush.left + 6, top + 5, table.title, HUD_GOLD);
     columns_draw(brush, column_names(), top + 15, 0x887E70, 0x887E70);
     brush.faded(0.5f).bar(4, top + 22, width - 4, top + 23, RULE);
 

@@ -323,7 +323,7 @@ void foot_draw(const ScreenBrush& brush, const BetweenSectors& screen) {
     const auto goal = text_lines(screen.card.goal, brush.layout.width - 8);
     int y = height - 34 - 6 * int(goal.size());
     for (const std::string_view line : goal) {
-        brush.centred(y, line, 0xE8C060);
+        brush.centred(y, line, HUD_GOLD);
         y += 7;
     }
     brush.centred(height - 29, screen.tip, 0xC8C0D0);

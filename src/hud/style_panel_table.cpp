@@ -1,10 +1,12 @@
 #include "hud/style_panel.h"
 
+#include "base/tables.h"
+
 // clang-format off
 
 // Index and governing switch; kind, lowest, highest, step, start; key, unit, section; title and
 // description for the panel.
-const std::array<LookSetting, LOOK_COUNT> LOOK_SETTINGS{{
+constexpr std::array<LookSetting, LOOK_COUNT> LOOK_SETTINGS{{
     {LOOK_GLOOM, LOOK_GLOOM, LookKind::toggle, 0, 0, 0, 1, "gloom", "", "ТЕМНОТА",
      "МРАК В ТЕМНОТЕ", "Где нет света, картинка плавно переходит в тёмный набор"},
     {LOOK_GLOOM_POWER, LOOK_GLOOM, LookKind::number, 0, 100, 5, 100, "gloom_power", "%", "",
@@ -160,6 +162,7 @@ const std::array<LookSetting, LOOK_COUNT> LOOK_SETTINGS{{
     {LOOK_SHAKE, LOOK_SHAKE, LookKind::number, 0, 100, 10, 100, "shake", "%", "",
      "ТРЯСКА ЭКРАНА", "Тряска от взрывов, шагов гигантов, обвалов"},
 }};
+static_assert(table_is_complete(LOOK_SETTINGS, &LookSetting::index, LOOK_COUNT));
 
 const std::array<LookPreset, LOOK_PRESET_COUNT + 1> LOOK_PRESETS{{
     {"КАК БЫЛО", "Картинка до всех этих приёмов",

@@ -13,8 +13,6 @@
 namespace {
 
 constexpr uint32_t PLATE = 0x101418;
-constexpr uint32_t GOLD = 0xE8C060;
-constexpr uint32_t PALE = 0xE8E0D0;
 constexpr int FIRST_ROW = 22;
 constexpr int ROW = 10;
 
@@ -60,8 +58,8 @@ void score_draw(Canvas& canvas, const Squad& squad, uint32_t score, int y) {
     const std::string text = std::to_string(score);
     const int left = squad.width - 4 * int(text.size());
     const bool is_best = score > 0 && score == squad.best;
-    if (is_best) hud_draw_crown(canvas, left - 3, y + 3, GOLD);
-    canvas_draw_text(canvas, left + 4, y + 2, text, is_best ? GOLD : PALE, 1);
+    if (is_best) hud_draw_crown(canvas, left - 3, y + 3, HUD_GOLD);
+    canvas_draw_text(canvas, left + 4, y + 2, text, is_best ? HUD_GOLD : HUD_TEXT, 1);
 }
 
 void row_draw(Canvas& canvas, const Squad& squad, const SquadRow& row, const VoiceChatState& voice,
@@ -72,7 +70,9 @@ void row_draw(Canvas& canvas, const Squad& squad, const SquadRow& row, const Voi
     const uint32_t colour = MARINE_COLOURS[row.id & 3];
     hud_fill_box(canvas, 6, y, squad.width + 6, y + 9, is_heard ? dimmed(colour) : PLATE);
     hud_fill_box(canvas, 6, y, 8, y + 9, colour);
-    const uint32_t name_colour = is_heard ? 0xFFFFFF : row.id == squad.local_id ? PALE : 0x90988C;
+    const uint32_t name_colour = is_heard                   ? 0xFFFFFF
+                                 : row.id == squad.local_id ? HUD_TEXT
+                                                            : 0x90988C;
     canvas_draw_text(canvas, 11, y + 2, row.name, name_colour, 1);
     if (talks || is_muted) {
         const int left = squad.width + 8;
@@ -110,7 +110,7 @@ void status_draw(Canvas& canvas, std::string_view status, int y) {
     const int width = 4 * int(status.size()) + 9;
     hud_fill_box(canvas, 6, y, 6 + width, y + 11, PLATE);
     outline_draw(canvas, 6, y, width, 11, 0x504830);
-    canvas_draw_text(canvas, 11, y + 3, status, GOLD, 1);
+    canvas_draw_text(canvas, 11, y + 3, status, HUD_GOLD, 1);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/lists.h"
+#include "base/tables.h"
 #include "levelgen/levelgen_phases.h"
 
 namespace {
@@ -254,6 +255,7 @@ std::optional<GenDoor> carve_corridor(GenState& state, const GenDoor& planned) {
 std::string room_text(const GenRoom& room) {
     constexpr auto NAMES = std::to_array<std::string_view>(
         {"Start", "Plain", "Hall", "Store", "Pool", "Round", "Boss"});
+    static_assert(NAMES.size() == ENUM_SIZE<RoomKind>);
     return fmt::format("{}{}", NAMES[size_t(room.kind)], room.is_round ? " round" : "");
 }
 

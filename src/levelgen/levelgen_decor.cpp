@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
+#include <vector>
 
 #include "base/numbers.h"
 #include "levelgen/levelgen_lines.h"
@@ -114,7 +116,7 @@ void room_light(GenState& state, const GenRoom& room) {
     GenLamp lamp;
     switch (room.kind) {
         case RoomKind::start:
-            lamp = {pos, ceil - 10, colours[1], 2.8f, 700, 10, " faulty", "kit_lamp"};
+            lamp = {pos, ceil - 10, colours[1], 4, 1200, 10, " faulty", "kit_lamp"};
             break;
         case RoomKind::hall:
         case RoomKind::round:
@@ -127,8 +129,8 @@ void room_light(GenState& state, const GenRoom& room) {
         case RoomKind::store:
         case RoomKind::pool: {
             const auto colour = colours[draw_roll(state.rng) < 70 ? 0 : 1];
-            const float power = 2.0f + 0.8f * float(draw_below(state.rng, 1024)) / 1024;
-            const int range = 560 + 25 * draw_below(state.rng, 9);
+            const float power = 3.2f + 0.8f * float(draw_below(state.rng, 1024)) / 1024;
+            const int range = 1100 + 25 * draw_below(state.rng, 9);
             const int size = room.kind == RoomKind::store ? 14 : 12;
             lamp = {pos, ceil - 10, colour, power, range, size, "", "kit_lamp"};
             break;
@@ -136,37 +138,39 @@ void room_light(GenState& state, const GenRoom& room) {
     }
     levelgen_write_lamp(state, lamp);
     if (room.kind == RoomKind::boss) giant_hall_light(state, room);
-    if (room.kind == RoomKind::pool && state.theme.liquid_style != ABYSS)
+    if (room.kind == RoomKind::pool && state.theme.liquid_style != ABYSS_STYLE)
         levelgen_write_lamp(state, {.pos = centre_of(cell_at(room.centre())),
                                     .height = room.floor - 40,
                                     .colour = colours[2],
-                                    .power = 2.4f,
-                                    .range = 900,
+                                    .power = 4,
+                                    .range = 1200,
                                     .size = 8});
 }
 
-// The longest first.
-void corridors_light(GenState& state) {
+// Those that want a lamp, the longest first.
+std::vector<const GenDoor*> long_corridors(const GenState& state) {
     std::vector<const GenDoor*> doors;
     for (const GenDoor& door : state.doors)
         if (door.cells.size() >= 6) doors.push_back(&door);
     std::ranges::stable_sort(doors, std::greater{},
                              [](const GenDoor* door) { return door->cells.size(); });
-    for (const GenDoor* door : doors) {
-        const Cell cell = door->cells[door->cells.size() / 2];
-        const auto colour = state.theme.lamp_colours[draw_roll(state.rng) >= 70 ? 1 : 0];
-        const int defect = draw_below(state.rng, 10);
-        levelgen_write_lamp(state, {.pos = centre_of(cell),
-                                    .height = state[cell].ceil - 8,
-                                    .colour = colour,
-                                    .power = 0.9f,
-                                    .range = 440,
-                                    .size = 9,
-                                    .suffix = defect < 2    ? " faulty"
-                                              : defect == 2 ? " dying"
-                                                            : "",
-                                    .kit = "kit_lamp"});
-    }
+    return doors;
+}
+
+void corridor_light(GenState& state, const GenDoor& door) {
+    const Cell cell = door.cells[door.cells.size() / 2];
+    const auto colour = state.theme.lamp_colours[draw_roll(state.rng) >= 70 ? 1 : 0];
+    const int defect = draw_below(state.rng, 10);
+    levelgen_write_lamp(state, {.pos = centre_of(cell),
+                                .height = state[cell].ceil - 8,
+                                .colour = colour,
+                                .power = 3,
+                                .range = 900,
+                                .size = 9,
+                                .suffix = defect < 2    ? " faulty"
+                                          : defect == 2 ? " dying"
+                                                        : "",
+                                .kit = "kit_lamp"});
 }
 
 void guns_light(GenState& state) {
@@ -199,8 +203,8 @@ void room_ends_light(GenState& state, const GenRoom& room) {
             levelgen_write_lamp(state, {.pos = end,
                                         .height = height,
                                         .colour = state.theme.lamp_colours[0],
-                                        .power = 2.4f,
-                                        .range = 1500,
+                                        .power = 6,
+                                        .range = 1800,
                                         .size = 14,
                                         .kit = "kit_lamp"});
 }
@@ -214,6 +218,9 @@ void levelgen_decorate(GenState& state) {
     levelgen_furnish(state);
     guns_light(state);
     if (state.theme.outdoor) return;
+    const std::vector<const GenDoor*> corridors = long_corridors(state);
+    constexpr size_t FIRST = 3;
+    for (const GenDoor* door : corridors | std::views::take(FIRST)) corridor_light(state, *door);
     for (const GenRoom* room : rooms) room_ends_light(state, *room);
-    corridors_light(state);
+    for (const GenDoor* door : corridors | std::views::drop(FIRST)) corridor_light(state, *door);
 }

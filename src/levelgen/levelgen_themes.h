@@ -39,7 +39,5 @@ struct Theme {
     bool narrow = false;  // small rooms, low ceilings
 };
 
-constexpr uint8_t ABYSS = 11;  // a liquid style that needs no light
-
 extern const std::array<Theme, 8> SECTOR_THEMES;
 extern const std::array<std::string_view, 20> SECTOR_ADJECTIVES;

@@ -38,8 +38,6 @@ struct LevelHeader {
     bool outdoor = false;
 };
 
-constexpr uint8_t ABYSS_STYLE = 11;
-
 Fault header_size(LevelHeader& header, size_t number, std::string_view rest) {
     std::vector<size_t> sizes;
     for (const std::string_view word : text_words(rest))
@@ -129,8 +127,8 @@ Fault cells_read(Level& level, const LevelHeader& header) {
             const size_t i = z * level.width + x;
             level.style[i] = uint8_t(digits[STYLE]);
             level.liquid[i] = header.grids[TILES][z][x] == '~';
-            const int depth = !level.liquid[i] ? 0 : level.style[i] == ABYSS_STYLE ? 1400 : 160;
-            level.floor[i] = float(digits[FLOOR] * 8 - depth);
+            const float depth = level.style[i] == ABYSS_STYLE ? ABYSS_DEPTH : 160;
+            level.floor[i] = float(digits[FLOOR] * 8) - (level.liquid[i] ? depth : 0);
             level.ceil[i] = float(digits[CEILING] * 16);
         }
     }

@@ -19,6 +19,8 @@ constexpr float CELL_SIZE = 64;
 
 constexpr float OPEN_SKY = 520;            // outdoors a ceiling from here up is none
 constexpr uint8_t FIRST_LIQUID_STYLE = 9;  // styles of cells from here on are liquids
+constexpr uint8_t ABYSS_STYLE = 11;        // the liquid without a surface
+constexpr float ABYSS_DEPTH = 1400;        // below the floor around it
 
 enum class CellKind : uint8_t { open, wall_1, wall_2, wall_3, door };
 enum class LiquidKind : uint8_t { chasm, acid, melt, abyss, none };
@@ -213,7 +215,6 @@ struct Prop {
     float rotation = 0;
     float scale = 1;
     int hp = 0;
-    int hp_max = 0;
     PropKind kind = PropKind::crate;
     bool standing = true;
 };

@@ -12,27 +12,40 @@ namespace {
 
 constexpr float SQUARE = 10;
 constexpr float POST_RADIUS = 7.1f;  // covers the corners of a square
+constexpr float SPACING = 4;         // of the points on a face, at most
+constexpr float GAP = 10;            // one sees and shoots through it
 
-constexpr float GAP = 10;  // one sees and shoots through it
+using Squares = std::map<std::pair<int32_t, int32_t>, std::vector<Vec3>>;  // points by their square
 
-using Columns = std::map<std::pair<int32_t, int32_t>, std::vector<float>>;  // heights by square
-
-void column_raise(Columns& columns, Vec3 p) {
-    const int32_t x = floor_to<int32_t>(p.x / SQUARE), z = floor_to<int32_t>(p.z / SQUARE);
-    columns[{x, z}].push_back(p.y);
+void point_add(Squares& squares, Vec3 point) {
+    const auto square_at = [](float place) { return floor_to<int32_t>(place / SQUARE); };
+    squares[{square_at(point.x), square_at(point.z)}].push_back(point);
 }
 
-// Points all over a face, about 4 units apart.
-void face_sample(Columns& columns, Vec3 a, Vec3 b, Vec3 c) {
+// Points all over a face.
+void face_sample(Squares& squares, Vec3 a, Vec3 b, Vec3 c) {
     const float longest = std::max({length(a - b), length(a - c), length(b - c)});
-    const int steps = std::clamp(ceil_to<int>(longest * 0.25f), 1, 60);
+    const int steps = std::clamp(ceil_to<int>(longest / SPACING), 1, 60);
     const auto part = [steps](Vec3 side, int count) {
         const Vec3 all = side * float(count);
         return Vec3{all.x / float(steps), all.y / float(steps), all.z / float(steps)};
     };
     for (int k = 0; k <= steps; ++k)
         for (int m = 0; m <= steps - k; ++m)
-            column_raise(columns, a + part(b - a, k) + part(c - a, m));
+            point_add(squares, a + part(b - a, k) + part(c - a, m));
+}
+
+// As thick as what the points show of its surface.
+KitColumn column_around(std::span<const Vec3> points) {
+    const auto [x0, x1] = std::ranges::minmax(points, {}, &Vec3::x);
+    const auto [z0, z1] = std::ranges::minmax(points, {}, &Vec3::z);
+    const Vec2 size{x1.x - x0.x, z1.z - z0.z};
+    return {
+        .pos = {(x0.x + x1.x) / 2, (z0.z + z1.z) / 2},
+        .radius = std::min((length(size) + SPACING) / 2, POST_RADIUS),
+        .low = points.front().y,
+        .high = points.back().y
+    };
 }
 
 void kit_stand(Level& level, const Kit& kit, const std::vector<KitColumn>& columns) {
@@ -44,7 +57,7 @@ void kit_stand(Level& level, const Kit& kit, const std::vector<KitColumn>& colum
         level.obstacles.push_back({
             .pos = Vec2{kit.pos.x + (c * column.pos.x - s * column.pos.z) * kit.scale,
                         kit.pos.z + (s * column.pos.x + c * column.pos.z) * kit.scale},
-            .radius = POST_RADIUS * kit.scale,
+            .radius = column.radius * kit.scale,
             .bottom = kit.pos.y + column.low * kit.scale,
             .top = kit.pos.y + std::min(column.high, limit) * kit.scale,
             .rail = kit.name == "kit_rail",
@@ -67,23 +80,22 @@ void cells_list(Level& level) {
 }  // namespace
 
 std::vector<KitColumn> kit_columns(const Rig& rig) {
-    Columns columns;
+    Squares squares;
     for (const RigFace& face : rig.faces) {
         const auto [a, b, c] = face.vertex;
-        face_sample(columns, rig.positions[a], rig.positions[b], rig.positions[c]);
+        face_sample(squares, rig.positions[a], rig.positions[b], rig.positions[c]);
     }
-    std::vector<KitColumn> list;
-    for (auto& [square, heights] : columns) {
-        std::ranges::sort(heights);
-        const Vec2 middle{(float(square.first) + 0.5f) * SQUARE,
-                          (float(square.second) + 0.5f) * SQUARE};
-        for (size_t i = 0; i < heights.size(); ++i) {
-            if (i == 0 || heights[i] > heights[i - 1] + GAP)
-                list.push_back({middle, heights[i], heights[i]});
-            list.back().high = heights[i];
+    std::vector<KitColumn> columns;
+    for (auto& [square, points] : squares) {
+        std::ranges::sort(points, {}, &Vec3::y);
+        size_t first = 0;
+        for (size_t i = 1; i <= points.size(); ++i) {
+            if (i < points.size() && points[i].y <= points[i - 1].y + GAP) continue;
+            columns.push_back(column_around(std::span(points).subspan(first, i - first)));
+            first = i;
         }
     }
-    return list;
+    return columns;
 }
 
 void level_derive_lists(Level& level) {

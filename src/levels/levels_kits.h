@@ -5,11 +5,14 @@
 #include "levels/levels.h"
 #include "rigs/rig.h"
 
-// Machinery stands in the way: posts as high as what the rig has over each square of ground.
+// Machinery stands in the way: round posts, as thick and high as what the rig has over each square
+// of ground.
 
-// Over 10 units of ground, in rig space.
+// Over a square of 10 units, in rig space. Where one can shoot between two parts it ends, and
+// another one begins above it.
 struct KitColumn {
     Vec2 pos{};
+    float radius = 0;
     float low = 0;
     float high = 0;
 };

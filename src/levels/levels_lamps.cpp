@@ -1,8 +1,12 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <string_view>
 
 #include "base/numbers.h"
+#include "base/tables.h"
 #include "base/text.h"
 #include "base/trig.h"
 #include "levels/levels_lines.h"
@@ -15,8 +19,7 @@ constexpr float EYE_HALO = 15;
 Vec3 colour_read(EntityLine& line) {
     const auto colour = text_number<uint32_t>(line_word(line), 16);
     if (!colour) line_refuse(line);
-    const uint32_t rgb = colour.value_or(0);
-    return Vec3{float(rgb >> 16 & 255), float(rgb >> 8 & 255), float(rgb & 255)} * (1.0f / 255);
+    return colour_of(colour.value_or(0));
 }
 
 void lamp_aim(Lamp& lamp, EntityLine& line) {
@@ -42,11 +45,11 @@ void lamp_wire(Lamp& lamp, EntityLine& line) {
 }
 
 void lamp_option(Lamp& lamp, EntityLine& line) {
-    constexpr std::string_view MODES[] = {"faulty", "pulse", "beacon", "dying"};
+    constexpr std::span MODES = std::span(ENUM_NAMES<LampMode>).subspan(1);  // all but steady
     const std::string_view option = line_word(line);
     const auto mode = std::ranges::find(MODES, option);
-    if (mode != std::end(MODES)) {
-        lamp.mode = LampMode(mode - std::begin(MODES) + 1);
+    if (mode != MODES.end()) {
+        lamp.mode = LampMode(mode - MODES.begin() + 1);
     } else if (option == "aim") {
         lamp_aim(lamp, line);
     } else if (option == "wire") {
@@ -56,8 +59,22 @@ void lamp_option(Lamp& lamp, EntityLine& line) {
     } else if (option == "shaft" && lamp.beam != LampBeam::all_round) {
         lamp.beam = LampBeam::shaft;
     } else {
-        line_refuse(line, "faulty, pulse, beacon, dying, aim, shaft, wire, dark");
+        line_refuse(line, fmt::format("{}, aim, shaft, wire, dark", fmt::join(MODES, ", ")));
     }
+}
+
+// Whether the light itself is restless, not only its strength.
+bool mode_flickers(LampMode mode) {
+    switch (mode) {
+        case LampMode::steady:
+        case LampMode::pulse:
+        case LampMode::beacon:
+            return false;
+        case LampMode::faulty:
+        case LampMode::dying:
+            return true;
+    }
+    return false;
 }
 
 }  // namespace
@@ -70,7 +87,7 @@ void read_lamp(Level& level, EntityLine& line) {
     lamp.range = line_number(line);
     lamp.size = line_number(line);
     while (line_has_more(line)) lamp_option(lamp, line);
-    lamp.flickers = lamp.mode == LampMode::faulty || lamp.mode == LampMode::dying;
+    lamp.flickers = mode_flickers(lamp.mode);
     level.lamps.push_back(lamp);
 }
 

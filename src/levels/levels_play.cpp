@@ -8,12 +8,13 @@
 
 #include "base/trig.h"
 #include "enemies/kinds.h"
+#include "game/player.h"
 #include "levels/world.h"
 
 namespace {
 
 constexpr float WALKER_RADIUS = 14;
-constexpr float EYE = 45;
+
 bool never_moves(SpawnKind kind) {
     using enum SpawnKind;
     return kind == gardener || kind == obelisk || kind == turret || kind == arsenal;
@@ -191,7 +192,7 @@ bool valve_is_hit(const LevelPlay& play, const Prop& valve) {
         if (!play.reached[i]) continue;
         const Vec2 spot = cell_centre({int(i % level.width), int(i / level.width)});
         const float distance = length(spot - ground(aim));
-        const Vec3 eye = at_height(spot, level.floor[i] + EYE);
+        const Vec3 eye = at_height(spot, level.floor[i] + EYE_HEIGHT);
         if (distance > 110 && distance < 560 && world_line_clear(level, eye, aim)) return true;
     }
     return false;

@@ -96,15 +96,13 @@ void level_add_lamp(Level& level, Cell cell, float height, Vec3 colour, float ra
 
 size_t level_add_prop(Level& level, PropKind kind, float rotation, float scale) {
     const PropSize& size = PROP_SIZES[size_t(kind)];
-    const int hp = round_to<int>(std::sqrt(scale) * size.hit_points);
     level.props.push_back({
         .pos = Vec2{32, 32},
         .radius = scale * size.radius,
         .height = scale * size.height,
         .rotation = rotation,
         .scale = scale,
-        .hp = hp,
-        .hp_max = hp,
+        .hp = round_to<int>(std::sqrt(scale) * size.hit_points),
         .kind = kind,
     });
     return level.props.size() - 1;

@@ -2,15 +2,13 @@
 #include <cmath>
 
 #include "base/trig.h"
+#include "game/player.h"
 #include "levels/levels_rules.h"
 #include "levels/world.h"
 
 // Rules for what stands, moves and shines in a sector.
 
 namespace {
-
-constexpr float EYE = 45;
-constexpr float OPEN_SKY = 520;
 
 bool is_boss(const Thing& thing) {
     const auto kind = std::ranges::find(SPAWN_KIND_OF, thing.kind) - SPAWN_KIND_OF.begin();
@@ -58,7 +56,7 @@ bool is_shot_from(const Survey& survey, Vec3 point, float least, float most) {
     for (size_t i = 0; i < level.kind.size(); ++i) {
         if (!survey.play.reached[i]) continue;
         const Vec2 spot = cell_centre({int(i % level.width), int(i / level.width)});
-        const Vec3 eye = at_height(spot, survey.play.level.floor[i] + EYE);
+        const Vec3 eye = at_height(spot, survey.play.level.floor[i] + EYE_HEIGHT);
         const float distance = length(spot - ground(point));
         if (distance >= least && distance <= most && world_line_clear(level, eye, point))
             return true;
@@ -291,7 +289,7 @@ void check_titan_stands(const Survey& survey, const TitanSpot& titan) {
 
 void check_things(const Survey& survey) {
     const Level& level = survey.level;
-    const Vec3 start = at_height(level.start, level_floor_at(level, level.start) + EYE);
+    const Vec3 start = at_height(level.start, level_floor_at(level, level.start) + EYE_HEIGHT);
     for (size_t i = 0; i < level.things.size(); ++i) {
         const Thing& thing = level.things[i];
         check_room(survey, i);
@@ -328,7 +326,7 @@ void check_boss(const Survey& survey) {
     for (float distance = 210; distance <= 420; distance += 30) {
         for (int i = 0; i < 24; ++i) {
             const Vec2 spot = boss + heading_direction(float(i) * TAU / 24) * distance;
-            const Vec3 eye = at_height(spot, level_floor_at(level, spot) + EYE);
+            const Vec3 eye = at_height(spot, level_floor_at(level, spot) + EYE_HEIGHT);
             if (body_stands(level, spot, 20) && world_line_clear(level, eye, chest)) return;
         }
     }

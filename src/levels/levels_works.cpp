@@ -18,8 +18,6 @@ namespace {
 constexpr float ACID_DEPTH = 104;
 constexpr float DRAIN_SECONDS = 7;
 constexpr size_t MOST_POOLS = 255;  // a cell names its own in a byte
-constexpr uint8_t ABYSS_STYLE = 11;
-
 // --- Cell sets
 
 // N HEIGHT STYLE X Z X Z ...

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <span>
 
 #include "base/lists.h"
@@ -75,14 +74,17 @@ struct Column {
     const Door* door = nullptr;
     float floor = 0;
     float ceiling = 0;
-    float rubble_top = -std::numeric_limits<float>::infinity();
+    float top = INFINITY;  // outdoors there is nothing but air over its rock or its roof
+    float rubble_top = -INFINITY;
     std::span<const uint32_t> obstacles{};
 };
 
 Column column_of(const Level& level, Cell cell) {
     Column column{.cell = cell, .inside = world_has_cell(level, cell)};
     column.floor = world_floor_at(level, cell);
-    column.ceiling = world_ceiling_at(level, cell);
+    const bool under_sky = world_cell_is_under_sky(level, cell);
+    column.ceiling = under_sky ? INFINITY : world_ceiling_at(level, cell);
+    if (level.outdoor && !under_sky) column.top = world_cell_ceiling_top(level, cell);
     if (!column.inside) return column;
     const CellKind kind = level.kind[world_index(level, cell)];
     column.solid = !is_open(kind);
@@ -98,8 +100,10 @@ bool column_holds(const Column& column, Vec2 at) {
     return at.x >= x0 && at.x < x0 + CELL_SIZE && at.z >= z0 && at.z < z0 + CELL_SIZE;
 }
 
-bool column_blocks_point(const Column& column, Vec2 at) {
-    return column.solid || (column.door && door_blocks_point(*column.door, at));
+// Walls, shut doors and rubble.
+bool column_blocks_point(const Column& column, Vec3 point) {
+    return column.solid || point.y < column.rubble_top ||
+           (column.door && door_blocks_point(*column.door, ground(point)));
 }
 
 bool column_is_too_narrow(const Column& column, float y) {
@@ -112,11 +116,11 @@ bool obstacle_holds(const KitObstacle& obstacle, Vec3 point) {
                ground_distance_squared(point.x, point.z, obstacle.pos.x, obstacle.pos.z);
 }
 
-bool any_obstacle_holds(const Level& level, std::span<const uint32_t> obstacles, Vec3 point,
-                        bool for_shots) {
+// One sees and shoots through rails.
+bool machinery_stops_shot(const Level& level, std::span<const uint32_t> obstacles, Vec3 point) {
     return std::ranges::any_of(obstacles, [&](uint32_t i) {
         const KitObstacle& obstacle = level.obstacles[i];
-        return !(for_shots && obstacle.rail) && obstacle_holds(obstacle, point);
+        return !obstacle.rail && obstacle_holds(obstacle, point);
     });
 }
 
@@ -132,7 +136,7 @@ bool line_passes(const Level& level, Vec3 a, Vec3 b, Blocks blocks) {
         const Vec3 point = a + way * (float(i) / float(steps));
         if (!column_holds(column, ground(point)))
             column = column_of(level, world_cell_at(ground(point)));
-        if (blocks(column, point)) return false;
+        if (point.y < column.top && blocks(column, point)) return false;
     }
     return true;
 }
@@ -294,9 +298,10 @@ bool world_point_blocked(const Level& level, Vec2 at) {
     return door && door_blocks_point(*door, at);
 }
 
-bool world_round_obstacle_at(const Level& level, Vec3 point, bool for_shots) {
-    return any_obstacle_holds(level, obstacles_of(level, world_cell_at(ground(point))), point,
-                              for_shots);
+bool world_round_obstacle_at(const Level& level, Vec3 point) {
+    return std::ranges::any_of(obstacles_of(level, world_cell_at(ground(point))), [&](uint32_t i) {
+        return obstacle_holds(level.obstacles[i], point);
+    });
 }
 
 bool world_rubble_blocks(const Level& level, Vec3 point) {
@@ -304,6 +309,19 @@ bool world_rubble_blocks(const Level& level, Vec3 point) {
     const Cell cell = world_cell_at(ground(point));
     return has_standing_rubble(level, cell) &&
            point.y < world_floor_at(level, cell) + RUBBLE_HEIGHT;
+}
+
+bool world_stops_shot(const Level& level, Vec3 point) {
+    const Column column = column_of(level, world_cell_at(ground(point)));
+    const bool is_blocked = column_blocks_point(column, point) || point.y >= column.ceiling;
+    return (point.y < column.top && is_blocked) ||
+           machinery_stops_shot(level, column.obstacles, point);
+}
+
+bool world_is_open_air(const Level& level, Vec3 point) {
+    const Cell cell = world_cell_at(ground(point));
+    return level.outdoor &&
+           (world_cell_is_under_sky(level, cell) || point.y >= world_cell_ceiling_top(level, cell));
 }
 
 bool world_line_of_sight(const Level& level, Vec3 a, Vec3 b) {
@@ -315,8 +333,7 @@ bool world_line_of_sight(const Level& level, Vec3 a, Vec3 b) {
 
 bool world_line_clear(const Level& level, Vec3 a, Vec3 b) {
     return line_passes(level, a, b, [](const Column& column, Vec3 point) {
-        return column_blocks_point(column, ground(point)) || point.y < column.rubble_top ||
-               column_is_too_narrow(column, point.y);
+        return column_blocks_point(column, point) || column_is_too_narrow(column, point.y);
     });
 }
 
@@ -348,14 +365,16 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
         if (!column_holds(column, ground(point)))
             column = column_of(level, world_cell_at(ground(point)));
 
+        const bool in_air = point.y >= column.top;
+        const bool onto_top = !in_air && before.y >= column.top;
         // The side of a higher floor, or the wall over a lower ceiling.
         const bool entered = column.cell != cell_before;
-        const bool below = column.floor >= point.y;
-        const bool above = point.y >= column.ceiling;
+        const bool below = !in_air && column.floor >= point.y;
+        const bool above = !in_air && point.y >= column.ceiling;
         const bool riser = entered && below && column.floor - 0.5f > before.y;
         const bool lintel = entered && !riser && above && before.y > column.ceiling + 0.5f;
         if (!riser && !lintel) {
-            if (below)
+            if (below || onto_top)
                 return {
                     t, {0, 1, 0}
                 };
@@ -364,8 +383,8 @@ RayHit world_ray_march(const Level& level, Vec3 origin, Vec3 direction, float ma
                     t, {0, -1, 0}
                 };
         }
-        if (riser || lintel || column_blocks_point(column, ground(point)) ||
-            point.y < column.rubble_top || any_obstacle_holds(level, column.obstacles, point, true))
+        if (riser || lintel || (!in_air && column_blocks_point(column, point)) ||
+            machinery_stops_shot(level, column.obstacles, point))
             return {std::max(t - RAY_STEP, 0.0f),
                     wall_normal(column, cell_before, before, point, direction)};
         before = point;

@@ -101,11 +101,17 @@ inline void grid_walk_on(GridWalk& walk) {
 // Walls, and doors as far as they are shut.
 bool world_point_blocked(const Level& level, Vec2 at);
 
-// The round bodies of machinery. One sees and shoots through rails.
-bool world_round_obstacle_at(const Level& level, Vec3 point, bool for_shots = false);
+// The round bodies of machinery.
+bool world_round_obstacle_at(const Level& level, Vec3 point);
 
 // Rubble blocks up to 150 above the floor, until it is blown away.
 bool world_rubble_blocks(const Level& level, Vec3 point);
+
+// Does a shot end there, over the floor? At all of the above but rails, and in ceilings.
+bool world_stops_shot(const Level& level, Vec3 point);
+
+// Outdoors there is no ceiling under the open sky, and nothing over rocks and roofs.
+bool world_is_open_air(const Level& level, Vec3 point);
 
 // Can somebody at `a` see `b`? Doors let sight through, but for a secret one that nobody has found.
 bool world_line_of_sight(const Level& level, Vec3 a, Vec3 b);

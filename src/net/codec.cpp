@@ -73,7 +73,7 @@ void marine_bytes(Bytes& bytes, auto& marine) {
     bytes.uint16(marine.health);
     bytes.uint16(marine.armour);
     static_assert(WEAPONS <= 16, "a weapon travels in 4 bits");
-    bytes.bits({4, 4}, marine.weapon, marine.hands);
+    bytes.bits(Widths<4, 4>{}, marine.weapon, marine.hands);
     bytes.unorm8(marine.clip_progress);
     static_assert(sizeof(marine.owned) == 1, "a WeaponSet travels in one byte");
     bytes.uint8(marine.owned);
@@ -110,15 +110,16 @@ void marine_bytes(Bytes& bytes, auto& marine) {
 template <class Bytes>
 void machine_bytes(Bytes& bytes, auto& machine) {
     bytes.uint8(machine.id);
-    bytes.bits({5, 1, 1, 1}, machine.kind, machine.alive, machine.closed, machine.deployed);
+    bytes.bits(Widths<5, 1, 1, 1>{}, machine.kind, machine.alive, machine.closed, machine.deployed);
     bytes.point(machine.pos);
     bytes.turn(machine.move_yaw);
     bytes.uint16(machine.health);
-    bytes.bits({4, 3, 1}, machine.state, machine.attack_index, machine.crouched);
+    bytes.bits(Widths<4, 3, 1>{}, machine.state, machine.attack_index, machine.crouched);
     bytes.unorm8(machine.progress);
-    bytes.bits({5, 2, 1}, machine.broken_zones, machine.rank, machine.awake);
+    bytes.bits(Widths<5, 2, 1>{}, machine.broken_zones, machine.rank, machine.awake);
     bytes.uint16(machine.plates_lost);
-    bytes.bits({4, 1, 2, 1}, machine.form, machine.giant, machine.lash_state, machine.exposed);
+    bytes.bits(Widths<4, 1, 2, 1>{}, machine.form, machine.giant, machine.lash_state,
+               machine.exposed);
     if (machine.lash_state != LashState::idle) {
         bytes.point(machine.aim_point);
         bytes.uint8(machine.held_marine);
@@ -137,7 +138,7 @@ void machine_bytes(Bytes& bytes, auto& machine) {
 
 template <class Bytes>
 void projectile_bytes(Bytes& bytes, auto& shot) {
-    bytes.bits({6, 1, 1}, shot.type, shot.shoulder, shot.from_marine);
+    bytes.bits(Widths<6, 1, 1>{}, shot.type, shot.shoulder, shot.from_marine);
     bytes.point(shot.pos);
     direction(bytes, shot.dir);
     bytes.scaled16(shot.age, 1000);
@@ -168,7 +169,7 @@ void event_bytes(Bytes& bytes, auto& event) {
 
 template <class Bytes>
 void beam_bytes(Bytes& bytes, auto& beam) {
-    bytes.bits({4, 1}, beam.style, beam.hostile);
+    bytes.bits(Widths<4, 1>{}, beam.style, beam.hostile);
     bytes.uint8(beam.owner);
     bytes.point(beam.start);
     bytes.point(beam.end);
@@ -210,8 +211,9 @@ void burning_pool_bytes(auto& bytes, auto& pool) {
 template <class Bytes>
 void titan_bytes(Bytes& bytes, auto& titan) {
     bytes.uint8(titan.id);
-    bytes.bits({4, 1, 1, 1, 1}, titan.kind, titan.alive, titan.boss, titan.awake, titan.fallen);
-    bytes.bits({4, 4}, titan.phase, titan.prev_phase);
+    bytes.bits(Widths<4, 1, 1, 1, 1>{}, titan.kind, titan.alive, titan.boss, titan.awake,
+               titan.fallen);
+    bytes.bits(Widths<4, 4>{}, titan.phase, titan.prev_phase);
     bytes.point(titan.pos);
     bytes.turn(titan.yaw);
     bytes.uint16(titan.health);
@@ -226,7 +228,7 @@ void titan_bytes(Bytes& bytes, auto& titan) {
     bytes.scaled8(titan.volley_clock, 100);
     bytes.uint8(titan.volleys);
     bool ring_is_to_come = titan.ring_time < 0;
-    bytes.bits({2, 2, 1}, titan.splits, titan.ring_kind, ring_is_to_come);
+    bytes.bits(Widths<2, 2, 1>{}, titan.splits, titan.ring_kind, ring_is_to_come);
     bytes.scaled8(titan.ring_time, 50);
     bytes.point(titan.ring_origin);
     bytes.turn(titan.ring_yaw);
@@ -243,7 +245,7 @@ void body_bytes(Bytes& bytes, auto& body) {
     bytes.uint8(body.machine_id);
     bytes.list(body.joints, 40, [&](auto& joint) { bytes.point(joint); });
     bool surfaces = body.surface_point.has_value();
-    bytes.bits({7, 1}, body.vents_open, surfaces);
+    bytes.bits(Widths<7, 1>{}, body.vents_open, surfaces);
     if constexpr (Bytes::READS) {
         if (surfaces) body.surface_point.emplace();
     }

@@ -39,9 +39,6 @@ public:
     virtual std::vector<PeerAddr> take_closed() { return {}; }
     virtual void close(const PeerAddr&) {}
 
-    // Snapshots and inputs must not follow each other too fast.
-    virtual bool paced() const { return false; }
-
     // Round trip in milliseconds.
     virtual std::optional<float> rtt(const PeerAddr&) const { return {}; }
 
@@ -50,7 +47,6 @@ public:
 };
 
 constexpr int MOST_DATAGRAMS = 4096;  // taken from a link in one frame; the rest waits
-constexpr double LINK_PACE = 0.014;   // seconds between two sends to a peer of a paced link
 
 // Port 0 takes any free one. `port` of the result tells which.
 struct BoundLink {

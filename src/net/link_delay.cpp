@@ -46,7 +46,6 @@ public:
 
     std::vector<PeerAddr> take_closed() override { return inner->take_closed(); }
     void close(const PeerAddr& peer) override { inner->close(peer); }
-    bool paced() const override { return inner->paced(); }
 
     std::optional<float> rtt(const PeerAddr& peer) const override {
         return lag.round_trip + lag.jitter + inner->rtt(peer).value_or(0);

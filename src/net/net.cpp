@@ -47,7 +47,7 @@ void seat_take(Game& game, uint8_t seat) {
 }
 
 void snapshot_take(Net& net, Game& game, Snapshot snapshot, float seconds) {
-    predict_apply_snapshot(game, snapshot, seconds);
+    predict_apply_snapshot(game, snapshot);
     fog_apply_chunk(game, snapshot.fog_chunk);
     cycle_banner_step(game);
     boss_bar_step(game, seconds);
@@ -57,12 +57,13 @@ void snapshot_take(Net& net, Game& game, Snapshot snapshot, float seconds) {
     net.last_snapshot = std::move(snapshot);
 }
 
-// Who plays through the lobby is led on to another host instead.
+// Who plays through the lobby is led on to another host instead. The others go on asking for
+// theirs, and the world stands until it is back.
 void host_left_show(Net& net, const NetClient& client, Game& game) {
     if (client.welcomed) net.host_left_shown = false;
-    if (net.session || !client.ended || net.host_left_shown) return;
+    if (net.session || !client.host_gone || net.host_left_shown) return;
     net.host_left_shown = true;
-    game_set_hud_text(game, "HOST LEFT THE GAME", 4);
+    game_set_hud_text(game, "HOST LEFT THE GAME", UNTIL_FURTHER_NOTICE);
 }
 
 void refusal_show(const HostNotice& notice, Game& game) {

@@ -34,14 +34,13 @@ struct SnapshotMade {
     std::optional<Instant> at{};
 };
 
-// Some snapshots carry more than others. Links may leave one out that follows the last too closely,
-// so the next ones carry the same again.
+// Some snapshots carry more than others. One may get lost, so the next one carries the same again.
 struct RareNews {
     FogSync fog{};
     std::vector<uint8_t> fog_chunk{};
-    std::optional<Instant> fog_since{};  // while it is repeated, like the next one
+    bool fog_again = false;
     ScoreSync scores{};
-    std::optional<Instant> scores_since{};
+    bool scores_again = false;
 };
 
 struct Net {

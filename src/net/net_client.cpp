@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "base/lists.h"
 #include "net/codec.h"
@@ -15,7 +16,6 @@ constexpr double LONGEST_FRAME = 0.5;   // after a longer one the silence was no
 constexpr double JOIN_INTERVAL = 0.3;
 constexpr double REPEAT_INTERVAL = 0.05;  // of inputs that are all sent
 constexpr size_t LEAST_INPUTS = 8;        // in a datagram, in case that others get lost
-constexpr size_t MOST_INPUTS = 32;
 
 using Bytes = std::span<const uint8_t>;
 
@@ -57,12 +57,19 @@ void voice_hear(NetClient& client, Bytes bytes) {
     client.voice_queue.push_back({bytes[1], Datagram(bytes.begin() + 2, bytes.end())});
 }
 
+// Two came since the last picture, and only the newer one is looked at.
+void rare_news_keep(Snapshot& newer, Snapshot& older) {
+    if (newer.fog_chunk.empty()) newer.fog_chunk = std::move(older.fog_chunk);
+    if (newer.stats_block.empty()) newer.stats_block = std::move(older.stats_block);
+}
+
 // They may arrive in another order than they were sent.
 void snapshot_hear(NetClient& client, Bytes bytes, Instant now, std::optional<Snapshot>& newest) {
     client.heard_at = now;
     auto snapshot = snapshot_decode(bytes);
     if (!snapshot || snapshot->number <= client.snapshot_number) return;
     client.snapshot_number = snapshot->number;
+    if (newest) rare_news_keep(*snapshot, *newest);
     newest = std::move(snapshot);
 }
 
@@ -99,7 +106,7 @@ bool inputs_wait(const NetClient& client, const PlayerInput& newest, Instant now
     if (!client.inputs_sent_at) return false;
     const double age = seconds_between(*client.inputs_sent_at, now);
     const bool are_sent = newest.sequence != 0 && newest.sequence == client.input_sequence;
-    return (client.link->paced() && age < LINK_PACE) || (are_sent && age < REPEAT_INTERVAL);
+    return are_sent && age < REPEAT_INTERVAL;
 }
 
 }  // namespace

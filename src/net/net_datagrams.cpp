@@ -10,7 +10,6 @@
 namespace {
 
 constexpr size_t LONGEST_TEXT = 64;
-constexpr size_t MOST_INPUTS = 32;
 constexpr float FARTHEST_TURN = 1e6f;  // radians; nobody has turned that often
 
 // Const when it is written.

@@ -37,6 +37,8 @@ struct Welcome {
     uint8_t seat = 0;
 };
 
+constexpr size_t MOST_INPUTS = 32;  // in a datagram
+
 // A guest's latest ticks, oldest first, numbered one after the other. An input without a number
 // travels alone.
 struct GuestInputs {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr double INTERVAL = 0.1;        // between two chunks
 constexpr double CHUNK_INTERVAL = 2.0;  // between two versions of the same one
+constexpr double AGAIN_INTERVAL = 3.0;  // then the same version goes again: it may have got lost
 
 std::span<const uint8_t> chunk_cells(const Fog& fog, size_t chunk) {
     const auto rest = std::span(fog.explored).subspan(chunk * FOG_CHUNK_CELLS);
@@ -58,7 +59,8 @@ std::vector<uint8_t> fog_chunk_due(FogSync& sync, const Game& game, double clock
         FogChunkSent& sent = sync.chunks[chunk];
         if (sent.hash != 0 && clock - sent.at < CHUNK_INTERVAL) continue;
         const uint64_t hash = chunk_hash(chunk_cells(game.fog, chunk));
-        if (hash == 0 || hash == sent.hash) continue;
+        const bool is_known = hash == sent.hash && clock - sent.at < AGAIN_INTERVAL;
+        if (hash == 0 || is_known) continue;
         sent = {hash, clock};
         sync.next = chunk + 1;
         return chunk_bytes(game, chunk);

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int MOST_REFUSALS = 16;  // answered in one frame; who asks again gets one later
-constexpr size_t MOST_INPUTS = 60;
+constexpr int MOST_REFUSALS = 16;    // answered in one frame; who asks again gets one later
+constexpr size_t MOST_WAITING = 60;  // inputs of a marine
 constexpr size_t MOST_VOICES = 32;
 constexpr size_t LONGEST_VOICE = 328;
 constexpr double LONGEST_SILENCE = 20;    // seconds
@@ -131,7 +131,7 @@ void input_queue(Peer& peer, const PlayerInput& input) {
     if (input.sequence <= peer.last_queued) return;  // sent again, in case it had been lost
     peer.last_queued = input.sequence;
     peer.inputs.push_back(input);
-    if (peer.inputs.size() > MOST_INPUTS) peer.inputs.pop_front();
+    if (peer.inputs.size() > MOST_WAITING) peer.inputs.pop_front();
 }
 
 void inputs_hear(Hearing& in, Peer& peer, Bytes bytes) {
@@ -193,10 +193,16 @@ void silent_peers_part(Hearing& in) {
     }
 }
 
-// More than come in while a tick is played are taken two at a time, and a real backlog at once.
-size_t inputs_due(size_t waiting) {
-    if (waiting < 3) return std::min<size_t>(waiting, 1);
-    return waiting < 7 ? 2 : waiting - 2;
+// One a tick, however many a slow screen sends at once. Those that always lie there only make the
+// marine late: of them one more goes now and then, and a real backlog at once.
+size_t inputs_due(Peer& peer) {
+    constexpr int WATCHED = 15;  // ticks
+    const size_t waiting = peer.inputs.size();
+    peer.least_waiting = std::min(peer.least_waiting, waiting);
+    if (waiting >= 7) return waiting - 2;
+    if (++peer.watched < WATCHED) return std::min<size_t>(waiting, 1);
+    peer.watched = 0;
+    return std::exchange(peer.least_waiting, waiting) < 3 ? std::min<size_t>(waiting, 1) : 2;
 }
 
 // For a tick without news.
@@ -234,7 +240,7 @@ void host_tell_roster(NetHost& host, Instant now) {
 std::vector<TaggedInput> host_take_tick_inputs(std::span<Peer> peers) {
     std::vector<TaggedInput> taken;
     for (Peer& peer : peers) {
-        size_t due = inputs_due(peer.inputs.size());
+        size_t due = inputs_due(peer);
         if (due == 0) taken.push_back({peer.seat, input_again(peer)});
         for (; due > 0; --due) {
             peer.missed = 0;

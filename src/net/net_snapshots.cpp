@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "base/lists.h"
 #include "game/game_snapshot.h"
@@ -19,29 +21,21 @@ double seconds_since(const std::optional<Instant>& instant, Instant now) {
     return instant ? seconds_between(*instant, now) : 1e9;
 }
 
-// Repeated once more, and for the last time when no link can have left out both.
-bool is_repeated(std::optional<Instant>& since, Instant now) {
-    if (!since) return false;
-    if (seconds_since(since, now) >= LINK_PACE) since.reset();
-    return true;
-}
-
 bool scores_are_due(RareNews& news, uint16_t changes, Instant now) {
-    if (is_repeated(news.scores_since, now)) return true;
+    if (std::exchange(news.scores_again, false)) return true;
     const double age = seconds_since(news.scores.at, now);
     const bool is_due =
         age >= SCORES_INTERVAL || (changes != news.scores.changes && age >= NEW_SCORES_INTERVAL);
     if (!is_due) return false;
     news.scores = {changes, now};
-    news.scores_since = now;
-    return true;
+    return news.scores_again = true;
 }
 
 std::vector<uint8_t> fog_chunk_of(Net& net, const Game& game, Instant now) {
     RareNews& news = net.news;
-    if (is_repeated(news.fog_since, now)) return news.fog_chunk;
+    if (std::exchange(news.fog_again, false)) return news.fog_chunk;
     news.fog_chunk = fog_chunk_due(news.fog, game, seconds_between(net.started, now));
-    if (!news.fog_chunk.empty()) news.fog_since = now;
+    news.fog_again = !news.fog_chunk.empty();
     return news.fog_chunk;
 }
 
@@ -77,10 +71,15 @@ void machines_choose(Snapshot& snapshot, const Level& level) {
 }
 
 // A fast screen shows many pictures of the same tick: one snapshot tells all of them.
-bool is_told(SnapshotMade& last, const Game& game, Instant now) {
-    if (last.clock == game.clock && seconds_since(last.at, now) < LINK_PACE) return true;
-    last = {game.clock, now};
-    return false;
+bool is_told(const SnapshotMade& last, const Game& game, Instant now) {
+    constexpr double LONGEST_PAUSE = 0.1;
+    return last.clock == game.clock && seconds_since(last.at, now) < LONGEST_PAUSE;
+}
+
+// Snapshots are counted like ticks: guests learn from it how much time lies between two.
+uint32_t ticks_since(const SnapshotMade& last, const Game& game) {
+    const float ticks = std::round((game.clock - last.clock) / TICK);
+    return ticks >= 1 && ticks <= 60 ? uint32_t(ticks) : 1;
 }
 
 }  // namespace
@@ -91,7 +90,8 @@ void host_send_snapshot(Net& net, NetHost& host, const Game& game, Instant now) 
     machines_choose(snapshot, game.level);
     if (!scores_are_due(net.news, game.stats.changes, now)) snapshot.stats_block.clear();
     snapshot.fog_chunk = fog_chunk_of(net, game, now);
-    snapshot.number = ++host.snapshot_number;
+    snapshot.number = host.snapshot_number += ticks_since(net.last_made, game);
+    net.last_made = {game.clock, now};
     snapshot.host_seat = host.seat;
     snapshot_encode(snapshot, host.send_buffer);
     for (const Peer& peer : host.peers) host_send(host, peer, host.send_buffer);

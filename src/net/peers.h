@@ -27,8 +27,9 @@ struct Peer {
     PlayerInput last_input{.weapon = 1, .present = true};
     uint32_t last_queued = 0;  // sequence
     int missed = 0;            // ticks in a row for which no input was there
+    size_t least_waiting = 0;  // inputs, in the ticks that were watched so far
+    int watched = 0;
     Instant heard_at{};
-    std::optional<Instant> snapshot_at{};
 };
 
 struct VoicePiece {
@@ -92,6 +93,11 @@ struct DepartedMarine {
     std::string name{};
     Player player{};
     uint64_t visit = 0;  // of the sector that it left
+    uint32_t cycle = 1;
+    WeaponSet brought = 0;  // into the sector: what it has there after a restart
+    std::optional<MarineStats> sector_scores{};
+    std::optional<MarineStats> last_sector_scores{};
+    std::optional<MarineStats> run_scores{};
 };
 
 // At most 12 of A-Z, 0-9, "-" and "."; small letters become large ones, all else is left out.

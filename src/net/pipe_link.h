@@ -68,7 +68,6 @@ public:
     void send(const PeerAddr& to, const std::vector<uint8_t>& bytes) override;
     std::vector<PeerAddr> take_closed() override;
     void close(const PeerAddr& peer) override;
-    bool paced() const override { return true; }
     std::optional<float> rtt(const PeerAddr& peer) const override;
     std::string status(const PeerAddr& peer) const override;
 

@@ -1,40 +1,18 @@
 #include "net/predict.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "base/numbers.h"
 #include "game/ending.h"
 #include "game/fog.h"
 #include "game/game_tick.h"
+#include "net/courses.h"
 #include "net/predict_effects.h"
 #include "net/predict_own.h"
 #include "net/predict_works.h"
 #include "net/snapshot_apply.h"
 
 namespace {
-
-// News come in an uneven rhythm: each tick goes half of the way that is left.
-void glide(std::vector<Vec3>& places, const std::vector<Vec3>& last) {
-    constexpr float SHARE = 0.5f;
-    constexpr float JUMP = 160;
-    if (places.size() != last.size()) return;
-    for (size_t i = 0; i < places.size(); ++i)
-        if (length(places[i] - last[i]) < JUMP) places[i] = mix(last[i], places[i], SHARE);
-}
-
-// The host's things move whenever a snapshot comes. They are drawn on their way from where they
-// were a tick ago to where they were at the last one.
-void places_keep(Game& game) {
-    PreviousState last = std::exchange(game.predict.at_tick, {});
-    game_save_previous_positions(game);
-    game.predict.at_tick = game.previous;
-    glide(game.predict.at_tick.marines, last.marines);
-    glide(game.predict.at_tick.machines, last.machines);
-    game.previous.marines = std::move(last.marines);
-    game.previous.machines = std::move(last.machines);
-    game.previous.projectiles = std::move(last.projectiles);
-}
 
 void pause_clocks_step(Game& game) {
     if (game.ready_up.state == 1) game.ready_up.timer += TICK;
@@ -44,17 +22,21 @@ void pause_clocks_step(Game& game) {
 }
 
 void mates_step(Game& game) {
+    const float ahead = marines_ahead(game.predict.news);
     for (Player& marine : game.players) {
         if (!marine.alive) marine.dead_time += TICK;
-        if (marine.id != game.local_id) marine_footsteps(marine);
+        if (marine.id == game.local_id) continue;
+        marine.pos = course_step(marine.course, ahead);
+        marine_footsteps(marine);
     }
 }
 
 // What goes on by itself until the host tells more.
 void world_step(Game& game) {
-    places_keep(game);
+    game_save_previous_positions(game);
     game.clock += TICK;
     game.predict.since_snapshot += TICK;
+    ++game.predict.news.age;
     beams_step(game.beams);
     screen_step(game);
     local_dead_time_step(game);
@@ -62,6 +44,7 @@ void world_step(Game& game) {
     mates_step(game);
     told_machines_step(game);
     told_titans_step(game);
+    told_shots_step(game);
     told_works_step(game);
     particles_step(game);
     ragdolls_step(game);
@@ -125,14 +108,16 @@ std::vector<PlayerInput> predict_pending_inputs(const Game& game) {
     return inputs;
 }
 
-void predict_apply_snapshot(Game& game, const Snapshot& snap, float seconds) {
+void predict_apply_snapshot(Game& game, const Snapshot& snap) {
     PredictState& predict = game.predict;
+    const bool is_joining = !predict.level_from_snapshot;
     const bool is_new_sector = snapshot_apply_sector(game, snap);
     if (is_new_sector) works_forget(game);
     const std::vector<float> last_lifts = predict.confirmed.lifts;
     const auto own = std::ranges::find(snap.marines, game.local_id, &SnapMarine::id);
     const bool is_foreseen =
         own != snap.marines.end() && foreseen_confirm(predict, uint32_t(own->input_seq));
+    news_hear(predict, snap.number);
 
     const EndState last_end = game.end_state;
     snapshot_apply_counters(game, snap);
@@ -140,8 +125,11 @@ void predict_apply_snapshot(Game& game, const Snapshot& snap, float seconds) {
     own_works_apply(game, snap, last_lifts);
     snapshot_apply_pickups(game, snap);
     snapshot_apply_titans(game, snap, is_new_sector);
-    snapshot_apply_machines(game, snap, seconds);
-    if (is_new_sector) own_view_start(game);
+    snapshot_apply_machines(game, snap);
+    if (is_joining && own != snap.marines.end())
+        own_view_take(game, *own);
+    else if (is_new_sector)
+        own_view_start(game);
     marines_apply(game, snap, is_foreseen);
     shots_apply(game, snap, predict.own_position);
     beams_apply(game, snap, predict.own_position);

@@ -14,6 +14,5 @@ PlayerInput predict_step(Game& game, const LocalInput& input);
 // What the host may not have seen yet, oldest first.
 std::vector<PlayerInput> predict_pending_inputs(const Game& game);
 
-// Takes over what the host told, then plays the own marine's later inputs again. `seconds` is the
-// time since the last frame, at least a tick.
-void predict_apply_snapshot(Game& game, const Snapshot& snapshot, float seconds);
+// Takes over what the host told, then plays the own marine's later inputs again.
+void predict_apply_snapshot(Game& game, const Snapshot& snapshot);

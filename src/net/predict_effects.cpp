@@ -7,14 +7,14 @@
 #include "game/game_events.h"
 #include "game/shots.h"
 #include "game/snapshot_fields.h"
+#include "net/courses.h"
+#include "net/predict_own.h"
 
 namespace {
 
-constexpr float NEAR_ENOUGH = 3;  // a shot that is so far off stays where it is
-constexpr float JUMP = 160;
+constexpr float NEAR_ENOUGH = 3;      // a shot that is so far off stays where it is
 constexpr float LONGEST_LEAD = 0.5f;  // seconds
-constexpr float OFFSET_KEPT = 0.5914894f;
-constexpr float BEAM_LIFE = 0.1f;  // without a snapshot
+constexpr float BEAM_LIFE = 0.1f;     // without a snapshot
 
 bool sticks(const Projectile& shot) {
     return shot.dir == Vec3{};
@@ -29,6 +29,11 @@ void implosion_step(Game& game, size_t index) {
     Projectile& shot = game.projectiles[index];
     if (move.impact) shot.pos = move.impact->point;
     shot.dir = {};
+}
+
+void fly_on(Projectile& shot, float ticks) {
+    shot.pos += shot.dir * (projectile_speed(shot) * TICK * ticks);
+    shot.age += TICK * ticks;
 }
 
 Projectile projectile_of(const Game& game, const SnapProjectile& told) {
@@ -50,7 +55,7 @@ Projectile shot_merged(const Projectile& host, Projectile own) {
     if (length(error) <= NEAR_ENOUGH) return own;
     own.pos = place;
     own.dir = host.dir;
-    if (length(error) < JUMP) own.draw_offset += error;
+    if (length(error) < FARTHEST_IN_A_TICK) own.draw_offset += error;
     return own;
 }
 
@@ -81,6 +86,12 @@ void own_shots_step(Game& game) {
     }
 }
 
+void told_shots_step(Game& game) {
+    if (game.predict.since_snapshot > LONGEST_LEAD) return;
+    for (Projectile& shot : game.projectiles)
+        if (!shot.predicted) fly_on(shot, 1);
+}
+
 // The host's events stay until it drops them: else a late snapshot would bring them once more.
 void told_events_step(Game& game) {
     for (GameEvent& event : game.events) event.age = std::min(event.age + TICK, event.life);
@@ -103,8 +114,13 @@ void shots_apply(Game& game, const Snapshot& snap, bool is_ahead) {
             return is_mine && each.input_seq == shot.input_seq && each.type == shot.type &&
                    each.shoulder == shot.shoulder;
         });
-        game.projectiles.push_back(same == own.end() ? shot : shot_merged(shot, *same));
-        if (same != own.end()) own.erase(same);
+        if (same == own.end()) {
+            game.projectiles.push_back(shot);
+            fly_on(game.projectiles.back(), marines_ahead(game.predict.news));
+        } else {
+            game.projectiles.push_back(shot_merged(shot, *same));
+            own.erase(same);
+        }
     }
     // The host has not seen the others yet, or has refused them.
     for (const Projectile& shot : own)

@@ -8,10 +8,10 @@
 #include "base/numbers.h"
 #include "game/downed.h"
 #include "game/ending.h"
-#include "game/game_messages.h"
 #include "game/snapshot_fields.h"
 #include "game/vaults.h"
 #include "game/wardens.h"
+#include "net/courses.h"
 #include "net/predict_effects.h"
 #include "net/predict_log.h"
 #include "net/predict_works.h"
@@ -22,7 +22,6 @@ namespace {
 constexpr size_t MOST_UNCONFIRMED = 120;
 constexpr float LONGEST_SILENCE = 0.75f;  // of the host, in seconds
 constexpr float SNAP_DISTANCE = 160;
-constexpr float OFFSET_KEPT = 0.5914894f;  // share that is left after a tick
 
 // What the next step of a marine depends on. It is named alike here and in a snapshot.
 void motion_take(Player& marine, const auto& from) {
@@ -101,6 +100,22 @@ void marine_take(Player& marine, const SnapMarine& told) {
     marine_fields(told, marine, into_game);
     marine.state_time = wait;
     hands_take(marine, told);
+}
+
+Player marine_new(const SnapMarine& told) {
+    return {.id = told.id,
+            .pos = told.pos,
+            .course = {.told = told.pos},
+            .yaw = told.yaw,
+            .pitch = told.pitch};
+}
+
+void mate_follow(const Game& game, Player& marine, const SnapMarine& told) {
+    Vec3 pos = marine.pos;
+    const NewsClock& news = game.predict.news;
+    course_hear(marine.course, told.pos, news, marines_ahead(news), pos);
+    marine_take(marine, told);
+    marine.pos = pos;
 }
 
 // But for where the own one looks: there the host is always late.
@@ -290,6 +305,17 @@ void offset_fade(Vec3& offset) {
     }
 }
 
+void own_view_set(Game& game, float yaw, float pitch) {
+    if (Player* const marine = local_marine(game)) {
+        marine->yaw = yaw;
+        marine->pitch = pitch;
+    }
+    for (ForeseenTick& tick : game.predict.inputs) {
+        tick.input.yaw = yaw;
+        tick.input.pitch = pitch;
+    }
+}
+
 }  // namespace
 
 bool own_marine_runs(const Game& game) {
@@ -303,15 +329,12 @@ bool own_marine_runs(const Game& game) {
 }
 
 void own_view_start(Game& game) {
-    Player* const marine = local_marine(game);
-    if (!marine) return;
     const auto gate = won_gate_spot(game);
-    marine->yaw = gate ? gate->yaw : game.level.start_yaw;
-    marine->pitch = 0;
-    for (ForeseenTick& tick : game.predict.inputs) {
-        tick.input.yaw = marine->yaw;
-        tick.input.pitch = marine->pitch;
-    }
+    own_view_set(game, gate ? gate->yaw : game.level.start_yaw, 0);
+}
+
+void own_view_take(Game& game, const SnapMarine& told) {
+    own_view_set(game, told.yaw, told.pitch);
 }
 
 // In the order of the host's tick.
@@ -343,8 +366,8 @@ void marines_apply(Game& game, const Snapshot& snap, bool is_foreseen) {
     const std::vector<Player> before = std::exchange(game.players, {});
     for (const SnapMarine& told : snap.marines) {
         const auto old = std::ranges::find(before, told.id, &Player::id);
-        game.players.push_back(old == before.end() ? Player{.id = told.id} : *old);
-        if (told.id != game.local_id) marine_take(game.players.back(), told);
+        game.players.push_back(old == before.end() ? marine_new(told) : *old);
+        if (told.id != game.local_id) mate_follow(game, game.players.back(), told);
     }
     const auto own = std::ranges::find(snap.marines, game.local_id, &SnapMarine::id);
     const bool is_here = own != snap.marines.end();

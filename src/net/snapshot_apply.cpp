@@ -14,7 +14,6 @@
 namespace {
 
 constexpr size_t SHORTEST_ENDING = 28;  // bytes
-constexpr float ALERT_LIFE = 0.6f;
 constexpr float DROP_PHASE = 1.3f;
 
 // What sector_enter has said about the sector comes after its name.

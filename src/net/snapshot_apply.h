@@ -23,8 +23,7 @@ void snapshot_apply_works(Game& game, const Snapshot& snap, bool is_new_sector);
 
 void snapshot_apply_pickups(Game& game, const Snapshot& snap);
 
-// `seconds` is the time since the last frame.
-void snapshot_apply_machines(Game& game, const Snapshot& snap, float seconds);
+void snapshot_apply_machines(Game& game, const Snapshot& snap);
 void snapshot_apply_titans(Game& game, const Snapshot& snap, bool is_new_sector);
 
 // They go on by themselves until the host tells more.

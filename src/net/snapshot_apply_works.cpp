@@ -1,9 +1,7 @@
 #include <span>
 
 #include "base/bytes.h"
-#include "game/combat.h"
 #include "game/drains.h"
-#include "game/game_snapshot.h"
 #include "game/hazards.h"
 #include "game/snapshot_blocks.h"
 #include "levels/world.h"

@@ -88,6 +88,7 @@ std::string_view session_state_name(SessionState state) {
     constexpr auto NAMES =
         std::to_array<std::string_view>({"looking", "lobby out of reach", "joining", "registering",
                                          "hosting", "client", "rejoining", "offline"});
+    static_assert(NAMES.size() == ENUM_SIZE<SessionState>);
     return NAMES[size_t(state)];
 }
 
@@ -111,6 +112,7 @@ void notice_show(SessionWork& work, std::string text) {
 
 GameSummary summary_of(const SessionWork& work, size_t players) {
     constexpr auto PHASES = std::to_array<std::string_view>({"playing", "down", "won"});
+    static_assert(PHASES.size() == ENUM_SIZE<EndState>);
     constexpr size_t LONGEST_MAP = 24;
     const Level& level = work.game.level;
     const std::string map = fmt::format("{} {}", level.index, sector_display_name(level));

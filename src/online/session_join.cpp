@@ -62,7 +62,7 @@ void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
     entered.predict.has_state = false;
     game = std::move(entered);
     game.local_id = seat;
-    predict_apply_snapshot(game, snapshot, work.seconds);
+    predict_apply_snapshot(game, snapshot);
     fog_apply_chunk(game, snapshot.fog_chunk);
     const auto own = std::ranges::find(game.players, seat, &Player::id);
     game.local_index = own == game.players.end() ? 0 : size_t(own - game.players.begin());

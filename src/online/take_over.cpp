@@ -9,6 +9,7 @@
 #include "game/sectors.h"
 #include "game/wardens.h"
 #include "levels/world.h"
+#include "net/net_marines.h"
 #include "net/pipe_link.h"
 #include "net/predict.h"
 #include "online/session_steps.h"
@@ -65,7 +66,7 @@ void world_take(Game& game, const Snapshot& snapshot) {
     std::vector<Ragdoll> ragdolls = std::move(game.ragdolls);
     std::vector<Particle> particles = std::move(game.particles);
     game.predict = {};
-    predict_apply_snapshot(game, snapshot, TICK);
+    predict_apply_snapshot(game, snapshot);
     game.predict = {};
     game.is_predicted = false;
     game.crew.entry_wait = marines_arrive;
@@ -97,7 +98,7 @@ std::vector<std::string> marines_keep(SessionWork& work, NetHost& host, const Lo
         kept.push_back(fmt::format("{} (marine {}, health {}, armour {}, weapons {:#010b})", name,
                                    marine.id, marine.health, marine.armour, marine.gear.owned));
         host_reserve_seat(host, name, marine.id);
-        host_keep_departed_marine(work.net.departed, {name, marine, game.visit.entry});
+        host_keep_departed_marine(work.net.departed, marine_remember(game, name, marine));
         if (marine.alive) game.all_down_grace = GRACE;
     }
     std::erase_if(game.players, [&](const Player& marine) { return marine.id != game.local_id; });

@@ -89,7 +89,7 @@ void bake(const Level& level, Canvas& canvas) {
 void textures_rebuild_and_bake(View& view, const Game& game) {
     if (!sector_is_new(view.baked_sector, game)) return;
     const Level& level = game.level;
-    view.textures = textures_build_set(level.look.value_or(level.index));
+    view.textures = textures_build_drawn(level.look.value_or(level.index));
     surfaces_add_mips(view.textures);
     Canvas& canvas = view.canvas;
     canvas.lamp_lights = lamp_lights(level);

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 
-#include "base/fatal.h"
 #include "base/numbers.h"
 #include "gfx/gfx.h"
 #include "rigs/rig.h"
@@ -158,8 +157,6 @@ uint32_t texel_pale(uint32_t texel) {
     const uint32_t grey = ((texel >> 16 & 255) + 2 * (texel >> 8 & 255) + (texel & 255)) / 4;
     return (texel >> 2 & 0x3F3F3F) + (3 * grey / 4) * 0x010101;
 }
-
-constexpr int STRIP_ROWS = 128;  // of the pictures of walls
 
 void quad_triangle_fill(Canvas& canvas, RasterTriangle& triangle, const QuadLook& look) {
     const auto [texture, shrink] = picture_choose(look.texture, triangle.mip);

@@ -117,6 +117,8 @@ ClippedTriangle clip_triangle_near(const std::array<ViewVertex, 3>& triangle);
 Vec3 lights_sum_at(std::span<const CanvasLight> lights, Vec3 point, Vec3 normal, float scale,
                    float behind = 0.3f);
 
+constexpr int STRIP_ROWS = 128;  // of the pictures of walls
+
 // A face of the sector.
 struct QuadLook {
     const Texture& texture;

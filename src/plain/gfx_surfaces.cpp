@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr float SIGHT = 998;
-
 uint32_t rgb(float red, float green, float blue) {
     const auto byte = [](float value) { return uint32_t(clamp(value, 0, 255)); };
     return byte(red) << 16 | byte(green) << 8 | byte(blue);
@@ -22,7 +20,7 @@ uint32_t rgb(float red, float green, float blue) {
 
 bool is_on_the_way(const FrameCamera& camera, Cell cell) {
     const float ahead = dot(cell_centre(cell) - ground(camera.eye), camera.forward);
-    return ahead <= SIGHT && ahead >= -192;
+    return ahead <= CELL_SIGHT && ahead >= -192;
 }
 
 const LightGrid* face_grid(const Canvas& canvas, const Level& level, Cell cell,
@@ -33,14 +31,15 @@ const LightGrid* face_grid(const Canvas& canvas, const Level& level, Cell cell,
     return grid == NO_LIGHT_GRID ? nullptr : &canvas.light_grids[grid];
 }
 
-// A part of an upright face, from `low` to `high` of its height.
+// A part of an upright face, from `low` to `high` of its height. The picture of a wall stands on
+// the floor; what a higher one has above it repeats the first row.
 std::array<ViewVertex, 4> upright_corners(const FrameCamera& camera, Vec3 corner, Vec3 across,
                                           float height, float low, float high) {
     const float width = std::max(length(across), CELL_SIZE);
     const auto vertex = [&](float along, float up) {
         ViewVertex out{
             .u = along * width,
-            .v = (1 - up) * height,
+            .v = (1 - up) * height - std::max(height - float(STRIP_ROWS), 0.0f),
             .c = corner + across * along + Vec3{0, up * height, 0}
         };
         vertex_to_view(camera, out.c, out);

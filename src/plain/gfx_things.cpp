@@ -12,6 +12,7 @@
 #include "enemies/zones.h"
 #include "game/event_kinds.h"
 #include "game/hazards.h"
+#include "game/loot.h"
 #include "game/pools.h"
 #include "game/settings.h"
 #include "game/shots.h"
@@ -29,11 +30,6 @@ namespace {
 
 constexpr float SIGHT = 1087.5f;
 constexpr float HIT_LIGHT = 1.45f;  // while a machine feels a hit
-
-Vec3 colour_of(uint32_t colour) {
-    return Vec3{float(colour >> 16 & 255), float(colour >> 8 & 255), float(colour & 255)} *
-           (1.0f / 255);
-}
 
 void glow(View& view, Vec3 point, float size, Vec3 colour) {
     canvas_draw_glow(view.canvas, view.camera, point, size, colour);
@@ -79,7 +75,7 @@ void link_draw(View& view, const Machine& machine, size_t segment, const Rig& li
 
 void chain_draw(View& view, const Game& game, const Machine& machine) {
     const auto names = body_segment_part_names(machine.body->rank, machine.kind);
-    const auto frames = serpent_segment_points_shaken(game, machine, view.tick_blend);
+    const auto frames = serpent_segment_points_shaken(machine, view.tick_blend);
     for (size_t i = 0; i < std::min(frames.size(), names.size()); ++i) {
         const Rig* link = rig_find_loaded(game.rigs, names[i]);
         if (link && serpent_segment_shown(game, *machine.body, i))
@@ -157,7 +153,7 @@ void pickup_draw(View& view, const Game& game, const Pickup& pickup) {
         }
         std::unreachable();
     }();
-    const float height = level_floor_at(game.level, pickup.pos) + (sine(pickup.phase) + 1) * 4 + 8;
+    const float height = level_floor_at(game.level, pickup.pos) + pickup_lift(pickup);
     canvas_draw_sprite(view.canvas, view.camera, at_height(pickup.pos, height), icon.size,
                        icon.texture, 1.05f);
 }

@@ -15,19 +15,6 @@
 #include "base/fatal.h"
 #include "base/text.h"
 
-namespace {
-
-void stream_line(std::FILE* stream, std::string_view line) {
-    std::string text(line);
-    for (char& c : text)
-        if (uint8_t(c) < 0x20 || c == 0x7f) c = ' ';
-    text += '\n';
-    std::fwrite(text.data(), 1, text.size(), stream);
-    std::fflush(stream);
-}
-
-}  // namespace
-
 std::optional<std::string> environment(const std::string& name) {
     const char* value = std::getenv(name.c_str());
     if (!value || !text_is_utf8(value)) return {};
@@ -35,11 +22,12 @@ std::optional<std::string> environment(const std::string& name) {
 }
 
 void console_line(std::string_view line) {
-    stream_line(stdout, line);
-}
-
-void error_line(std::string_view line) {
-    stream_line(stderr, line);
+    std::string text(line);
+    for (char& c : text)
+        if (uint8_t(c) < 0x20 || c == 0x7f) c = ' ';
+    text += '\n';
+    std::fwrite(text.data(), 1, text.size(), stdout);
+    std::fflush(stdout);
 }
 
 std::string processor_name() {

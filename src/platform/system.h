@@ -14,7 +14,6 @@ std::optional<std::string> environment(const std::string& name);
 // One whole line, at once. Control characters in it become blanks, since parts of it may come from
 // other machines.
 void console_line(std::string_view line);
-void error_line(std::string_view line);
 
 // What the maker calls the processor, empty when unknown.
 std::string processor_name();

@@ -57,7 +57,15 @@ struct SunCaster {
     Vec3 eye{};           // when the map that is drawn was begun
 };
 
+// What has this member can be moved to a new place, but not over another that lives.
+struct NeverAssigned {
+    NeverAssigned() = default;
+    NeverAssigned(NeverAssigned&&) = default;
+    NeverAssigned& operator=(NeverAssigned&&) = delete;
+};
+
 struct Renderer {
+    NeverAssigned never_assigned{};  // an old card would still tell its loss to a slot that is gone
     RenderDevice card{};
     RenderPipelines pipelines{};
     RenderResources resources{};

@@ -21,11 +21,8 @@ const GpuMesh* mesh_find(const MeshCache& cache, MeshKind kind, size_t index) {
 
 MeshRange mesh_range(const MeshCache& cache, const MeshKey& key) {
     if (key.kind == MeshKind::dynamic) return {nullptr, key.first, key.first + key.count};
-    const bool part = key.kind == MeshKind::rig_range;
-    const GpuMesh* mesh = mesh_find(cache, part ? MeshKind::rig : key.kind, key.index);
-    if (!mesh) return {};
-    if (!part) return {mesh, 0, mesh->count};
-    return {mesh, key.first, std::min(key.first + key.count, mesh->count)};
+    const GpuMesh* mesh = mesh_find(cache, key.kind, key.index);
+    return mesh ? MeshRange{mesh, 0, mesh->count} : MeshRange{};
 }
 
 struct Joints {
@@ -81,27 +78,6 @@ std::vector<ModelVertex> box_vertices() {
     return out;
 }
 
-void models_upload(MeshCache& cache, const RenderDevice& card) {
-    struct Group {
-        MeshKind kind;
-        size_t first;  // in the list of all models
-        size_t count;
-    };
-    const std::span<const Model> models = models_shared();
-    const Group groups[] = {
-        {MeshKind::prop,   FIRST_PROP_MODEL,   FIRST_WEAPON_MODEL - FIRST_PROP_MODEL},
-        {MeshKind::marine, 0,                  FIRST_MACHINE_MODEL                  },
-        {MeshKind::weapon, FIRST_WEAPON_MODEL, models.size() - FIRST_WEAPON_MODEL   },
-    };
-    for (const auto& [kind, first, count] : groups) {
-        for (size_t i = 0; i < count; ++i) {
-            std::vector<ModelVertex> vertices;
-            model_emit_vertices(models[first + i], models[first + i], 0, vertices);
-            mesh_upload(cache, card, {.kind = kind, .index = i}, vertices);
-        }
-    }
-}
-
 }  // namespace
 
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
@@ -117,7 +93,6 @@ void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
 
 void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
                          std::span<const NamedRig> rigs) {
-    models_upload(cache, card);
     for (size_t i = 0; i < rigs.size(); ++i) {
         mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
     }

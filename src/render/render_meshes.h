@@ -19,14 +19,14 @@ struct GpuMesh {
 };
 
 struct MeshCache {
-    std::array<std::vector<GpuMesh>, 5> meshes{};  // by MeshKind and number, of the kinds that stay
+    std::array<std::vector<GpuMesh>, 2> meshes{};  // by MeshKind and number, of the kinds that stay
 };
 
 // Replaces the mesh under that key.
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                  std::span<const ModelVertex> vertices);
 
-// The text models by their number, the rigs by their place in the list, and the box.
+// The rigs by their place in the list, and the box.
 void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
                          std::span<const NamedRig> rigs);
 

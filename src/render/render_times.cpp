@@ -9,10 +9,11 @@ namespace {
 
 using gpu::BufferUsage;
 
-constexpr std::array<std::string_view, STAGE_COUNT> STAGE_NAMES{
-    "PREP", "SCENE", "UPLOAD", "HUD", "SHADOWS", "ACQUIRE", "ENCODE", "SUBMIT"};
-constexpr std::array<std::string_view, PASS_COUNT> PASS_NAMES{"G LAMPS", "G SUN",   "G SURF",
-                                                              "G SCENE", "G GRADE", "G SCREEN"};
+constexpr auto STAGE_NAMES = std::to_array<std::string_view>(
+    {"PREP", "SCENE", "UPLOAD", "HUD", "SHADOWS", "ACQUIRE", "ENCODE", "SUBMIT"});
+constexpr auto PASS_NAMES = std::to_array<std::string_view>(
+    {"G LAMPS", "G SUN", "G SURF", "G SCENE", "G GRADE", "G SCREEN"});
+static_assert(STAGE_NAMES.size() == STAGE_COUNT && PASS_NAMES.size() == PASS_COUNT);
 constexpr size_t PAIR_STEP = 256;  // bytes from one pass to the next, as the card wants it
 constexpr size_t SLOT_SIZE = PASS_COUNT * PAIR_STEP;
 constexpr double WRAPPED = 1000;  // ms; a counter that began anew

@@ -6,16 +6,17 @@
 #include <vector>
 
 #include "base/instants.h"
+#include "base/tables.h"
 #include "gfx/view.h"
 #include "render/render_device.h"
 
 // How long the stages of a frame take the processor, and its passes the card.
 
 enum class Stage : uint8_t { prep, scene, upload, hud, shadows, acquire, encode, submit };
-constexpr size_t STAGE_COUNT = 8;
+constexpr size_t STAGE_COUNT = ENUM_SIZE<Stage>;
 
 enum class GpuPass : uint8_t { lamps, sun, surfaces, scene, grade, present };
-constexpr size_t PASS_COUNT = 6;
+constexpr size_t PASS_COUNT = ENUM_SIZE<GpuPass>;
 
 // Never set back: readers compare two readings.
 struct StageTimes {

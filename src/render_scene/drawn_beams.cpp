@@ -29,10 +29,6 @@ constexpr auto BEAM_FLASH = [] {
 }();
 static_assert(BEAM_FLASH.size() == BEAM_STYLES);
 
-Vec3 colour_of(uint32_t rgb) {
-    return Vec3{float(rgb >> 16 & 255), float(rgb >> 8 & 255), float(rgb & 255)} * (1 / 255.0f);
-}
-
 bool is_of_local_marine(const Game& game, const Beam& beam) {
     return !beam.hostile && game.local_index < game.players.size() &&
            game.players[game.local_index].id == beam.owner;

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "base/numbers.h"
+#include "game/loot.h"
 #include "game/vaults.h"
 #include "gfx/weapon_looks.h"
 #include "levels/world.h"
@@ -71,10 +71,9 @@ static_assert(table_is_complete(PICKUP_GLOWS, &PickupGlow::kind));
 
 void pickup_glow_push(SpritePass& pass, const Pickup& pickup) {
     const auto& [_, size, colour] = PICKUP_GLOWS[size_t(pickup.kind)];
-    const float bob = 8 + 4 * (std::sin(pickup.phase) + 1);
     const float floor = level_floor_at(pass.game.level, pickup.pos);
-    glow_push(pass.out, at_height(pickup.pos, floor + bob + size), 1.7f * size, colour, 0.16f,
-              MARK_FULL);
+    glow_push(pass.out, at_height(pickup.pos, floor + pickup_lift(pickup) + size), 1.7f * size,
+              colour, 0.16f, MARK_FULL);
 }
 
 }  // namespace

@@ -75,6 +75,15 @@ void drawn_smoke_push(SpritePass& pass, const FxParticle& particle, const DrawnM
                       particle.colour, now.age, seed);
 }
 
+// It swells away from the surface that it burst on, which would cut it flat.
+void fireball_push(SpritePass& pass, const FxParticle& particle, const DrawnMoment& now,
+                   float seed) {
+    const float size = particle.size * pass.look.toon_size;
+    const float room = 0.5f * size * std::min(3 * now.age, 1.0f);
+    flat_drawing_push(pass.out, fire, now.pos + particle.normal * room, size, particle.colour,
+                      now.age, seed);
+}
+
 void drawing_push(SpritePass& pass, const FxParticle& particle, size_t number) {
     SpriteBuilder& out = pass.out;
     const bool toon = pass.look.toon;
@@ -100,7 +109,7 @@ void drawing_push(SpritePass& pass, const FxParticle& particle, size_t number) {
             if (toon) drawn_smoke_push(pass, particle, now, seed);
             return;
         case FxKind::fireball:
-            if (toon) draw(fire, 1, now.age);
+            if (toon) fireball_push(pass, particle, now, seed);
             if (toon && now.time < 0.5f / pass.look.toon_rate) draw(star, 1.15f, 0);
             return;
         case FxKind::flash:

@@ -108,8 +108,8 @@ void ball_push(SpriteBuilder& out, const SeenShot& seen, float near) {
 }
 
 void shot_push(SpriteBuilder& out, const Game& game, const SeenShot& seen) {
-    // It would fill the view of the marine who fires it, or whom it hits.
-    const float near = clamp(seen.distance / (seen.shot.from_marine ? 170.0f : 60.0f), 0.22f, 1);
+    // It would fill the view of the marine who fires it.
+    const float near = seen.shot.from_marine ? clamp(seen.distance / 170, 0.22f, 1) : 1;
     switch (seen.look.form) {
         case ShotForm::unseen:
             return;

@@ -136,7 +136,7 @@ void living_glow(SpritePass& pass, const Machine& machine) {
     if (machine.state == MachineState::deploy && machine.body->surface_point)
         breakthrough_push(pass, machine);
     if (machine.closed) return;
-    const auto frames = serpent_segment_points_shaken(pass.game, machine, pass.out.view.tick_blend);
+    const auto frames = serpent_segment_points_shaken(machine, pass.out.view.tick_blend);
     if (machine.kind == MachineKind::coil)
         coil_glow(pass, machine, frames[0]);
     else

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr float LAMP_STRENGTH = 4.6f;
 constexpr size_t LIGHT_BUDGET = 160;  // of a frame; only the sector's own lamps may exceed it
 constexpr float ALL_ROUND = -2;
 

@@ -68,19 +68,25 @@ const Eye* eye_of_lamp(const Level& level, size_t lamp) {
 }
 
 LampGain mode_gain(const Lamp& lamp, float phase, float clock) {
-    if (lamp.mode == LampMode::pulse) {
-        const float c = half_wave(phase + 1.9f * clock);
-        return {0.35f + 0.65f * c * c, 0.59f};
-    }
-    if (lamp.mode == LampMode::dying) {
-        const bool lit =
-            fraction(0.45f * clock + phase) < 0.22f && half_wave(phase + 47 * clock) > 0.35f;
-        return {lit ? 0.9f : 0.05f, 0.16f};
-    }
-    if (lamp.mode == LampMode::faulty || lamp.flickers) {
-        const float c = half_wave(1.7f * phase + 11 * clock);
-        const float slow = half_wave(2.7f * clock + phase);
-        return {0.22f + 0.78f * (0.45f * c * c + 0.55f * slow), 0.57f};
+    switch (lamp.mode) {
+        case LampMode::steady:
+        case LampMode::beacon:
+            if (!lamp.flickers) return {};
+            [[fallthrough]];
+        case LampMode::faulty: {
+            const float c = half_wave(1.7f * phase + 11 * clock);
+            const float slow = half_wave(2.7f * clock + phase);
+            return {0.22f + 0.78f * (0.45f * c * c + 0.55f * slow), 0.57f};
+        }
+        case LampMode::pulse: {
+            const float c = half_wave(phase + 1.9f * clock);
+            return {0.35f + 0.65f * c * c, 0.59f};
+        }
+        case LampMode::dying: {
+            const bool lit =
+                fraction(0.45f * clock + phase) < 0.22f && half_wave(phase + 47 * clock) > 0.35f;
+            return {lit ? 0.9f : 0.05f, 0.16f};
+        }
     }
     return {};
 }

@@ -21,14 +21,14 @@ Vec3 lamp_aim(const Level& level, size_t index) {
 float lamp_share(const Level& level, size_t index, Vec3 way) {
     const Lamp& lamp = level.lamps[index];
     if (lamp.beam == LampBeam::all_round) return 1;
-    if (lamp.mode == LampMode::beacon) return 0.12f;  // of a whole turn
+    if (lamp.mode == LampMode::beacon) return BEACON_SHARE;
     const float inside = dot(way, lamp_aim(level, index)) - lamp.cone;
     return clamp(inside / (1 - lamp.cone) / 0.45f, 0, 1) + 0.04f;
 }
 
 float lamps_light(const Level& level, const CellLights& lamps, std::span<const float> levels,
                   Vec3 point, size_t cell) {
-    constexpr float STRENGTH = 4.6f * 0.6f;
+    constexpr float STRENGTH = 0.6f * LAMP_STRENGTH;
     float light = 0;
     for (size_t i = 0; i < std::min(levels.size(), lamps.visibility.size()); ++i) {
         if (levels[i] <= 0 || !lamps.visibility[i][cell]) continue;

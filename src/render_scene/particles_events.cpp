@@ -105,6 +105,7 @@ void event_effect(FxState& state, const GameEvent& event) {
     using Effect = void (*)(FxState&, const GameEvent&, float);
     constexpr Effect BY_STYLE[] = {hit_effect, ring_effect, implosion_effect, splash_effect,
                                    blast_effect};
+    static_assert(std::size(BY_STYLE) == ENUM_SIZE<EffectStyle>);
     if (event.kind == EventKind::attack_flash) return warning_effect(state, event, size);
     BY_STYLE[size_t(look.effect)](state, event, size);
 }

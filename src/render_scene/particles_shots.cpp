@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "base/trig.h"
 #include "game/event_kinds.h"
 #include "game/shots.h"
 #include "levels/world.h"

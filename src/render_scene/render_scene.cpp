@@ -91,28 +91,12 @@ uint32_t scene_push_scaled_instance(SceneBuilder& builder, Vec3 position, Vec3 s
     const auto scaled = [scale](Vec3 row) {
         return Vec3{row.x * scale.x, row.y * scale.y, row.z * scale.z};
     };
-    const Vec4 colour{float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255,
-                      float(rgb & 255) / 255, 1};
-    builder.insts.push_back({.r0 = row_of(scaled(turn.r0), position.x),
-                             .r1 = row_of(scaled(turn.r1), position.y),
-                             .r2 = row_of(scaled(turn.r2), position.z),
-                             .color = colour});
+    const Vec3 colour = colour_of(rgb);
+    builder.insts.push_back({
+        .r0 = row_of(scaled(turn.r0), position.x),
+        .r1 = row_of(scaled(turn.r1), position.y),
+        .r2 = row_of(scaled(turn.r2), position.z),
+        .color = {colour.x, colour.y, colour.z, 1}
+    });
     return uint32_t(builder.insts.size() - 1);
-}
-
-void model_emit_vertices(const Model& a, const Model& b, float t, std::vector<ModelVertex>& out) {
-    const Model& goal = b.vertices.size() == a.vertices.size() ? b : a;
-    for (const ModelFace& face : a.faces) {
-        std::array<Vec3, 3> corners;
-        for (size_t i = 0; i < 3; ++i) {
-            const size_t vertex = face.vertex[i];
-            corners[i] = mix(a.vertices[vertex], goal.vertices[vertex], t);
-        }
-        const Vec3 across = cross(corners[1] - corners[0], corners[2] - corners[0]);
-        const float area = length(across);
-        const uint32_t normal = normal_pack(area > 1e-6f ? across * (1 / area) : face.normal);
-        for (const Vec3 corner : corners) {
-            out.push_back({.p = corner, .n = normal, .color = face.colour & 0xFFFFFF});
-        }
-    }
 }

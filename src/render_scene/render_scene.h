@@ -27,13 +27,9 @@ static_assert(sizeof(ModelVertex) == 32);
 constexpr uint32_t SKIN_BIT = 0x02000000;  // the colour comes from the skin
 
 enum class MeshKind : uint8_t {
-    prop,  // text models by their number, like the next two
-    marine,
-    weapon,
-    box,        // -1 to 1 along each axis, white
-    rig,        // by its place in the renderer's list
-    rig_range,  // vertices `first` to `first` + `count` of a rig
-    dynamic,    // the same of the frame's own vertices
+    box,      // -1 to 1 along each axis, white
+    rig,      // by its place in the renderer's list
+    dynamic,  // vertices `first` to `first` + `count` of the frame's own
 };
 
 struct MeshKey {
@@ -104,6 +100,3 @@ void inst_scale(Inst& inst, float scale);
 
 // Lays the model's own axes along these, and leaves it in its place.
 void inst_turn(Inst& inst, Vec3 x, Vec3 y, Vec3 z);
-
-// The triangles of a text model on their way from `a` to `b`, for t from 0 to 1.
-void model_emit_vertices(const Model& a, const Model& b, float t, std::vector<ModelVertex>& out);

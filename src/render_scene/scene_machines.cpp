@@ -159,7 +159,7 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     scene_hang_ropes(pass, RopeOwner::machine, machine.id, rig, body,
                      level_floor_at(pass.game.level, ground(drawn)));
 
-    if (entry.weapon_bones.empty()) return;
+    if (!weapon || entry.weapon_bones.empty()) return;
     const uint32_t gun =
         push(*weapon, entry.weapon_bones, stable_hash(content, std::string_view("shoulder")));
     if (machine.alive) pass.out.insts[gun].glow = shoulder_glow(machine);

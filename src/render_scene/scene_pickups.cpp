@@ -1,8 +1,8 @@
 #include <array>
-#include <cmath>
 
 #include "base/hashes.h"
 #include "base/numbers.h"
+#include "game/loot.h"
 #include "levels/world.h"
 #include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
@@ -29,7 +29,7 @@ static_assert(table_is_complete(PICKUP_RIGS, &PickupRig::kind));
 // They turn, and bob above the floor.
 void pickup_draw(ScenePass& pass, size_t number, const Pickup& pickup, size_t rig) {
     const float clock = pass.game.clock;
-    const float lift = 0.6f * (4 * (std::sin(pickup.phase) + 1) + 8);
+    const float lift = 0.6f * pickup_lift(pickup);
     const Vec3 place = at_height(pickup.pos, level_floor_at(pass.game.level, pickup.pos) + lift);
     const uint32_t inst =
         scene_push_idle_rig(pass.out, pass.rigs[rig].rig, uint32_t(rig), pickup.phase + clock,

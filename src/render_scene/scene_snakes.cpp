@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/hashes.h"
-#include "enemies/kinds.h"
 #include "enemies/snakes.h"
 #include "gfx/gfx_snakes.h"
 #include "render_scene/scene_dynamic.h"
@@ -43,7 +42,7 @@ void scene_snakes(ScenePass& pass) {
         if (!chain_is_seen(machine)) continue;
         const auto names = body_segment_part_names(machine.body->rank, machine.kind);
         const auto head = rig_index_by_name(pass.rigs, names[0]);
-        const auto frames = serpent_segment_points_shaken(pass.game, machine, pass.view.tick_blend);
+        const auto frames = serpent_segment_points_shaken(machine, pass.view.tick_blend);
         for (size_t i = 0; i < std::min(frames.size(), names.size()); ++i) {
             const auto rig = rig_index_by_name(pass.rigs, names[i]);
             if (head && rig && serpent_segment_shown(pass.game, *machine.body, i))

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "game/vaults.h"
 #include "gfx/weapon_looks.h"
-#include "render_scene/render_scene_rigs.h"
 #include "render_scene/scene_dynamic.h"
 #include "rigs/anim.h"
 

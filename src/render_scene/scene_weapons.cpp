@@ -12,6 +12,8 @@
 
 namespace {
 
+static_assert(SHOULDER_RIGS.size() == SHOULDER_KINDS);
+
 constexpr float AIM_DISTANCE = 900;  // where the muzzle line meets the middle of the view
 constexpr float HAND_MARK = 0.25f;
 constexpr float HAND_GRAIN = 4;  // tells the shader to light it by the suit

@@ -45,9 +45,7 @@ ShotPlace shot_place(const ShotStarts& starts, const Projectile& shot) {
         const float on_line = clamp(1 - (length(aside) - 12) / 16, 0, 1);
         const float share = on_line * clamp(1 - (flown - 18) / MERGED, 0, 1);
         if (flown < 0 || share <= 0) continue;
-        // Most shots begin before the eye, a little below it; seekers begin beside it.
-        const Vec3 beside = shot.type == ProjectileType::seeker ? aside : Vec3{0, -4, 0};
-        const Vec3 shift = start.muzzle - (start.eye + way * 18 + beside);
+        const Vec3 shift = start.muzzle - (start.eye + way * 18);
         return {pos + shift * share, unit(way - shift * (on_line / MERGED))};
     }
     return {pos, way};

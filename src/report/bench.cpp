@@ -12,10 +12,11 @@
 
 namespace {
 
-constexpr std::array<std::string_view, STAGE_COUNT> STAGE_KEYS{
-    "prep", "scene", "upload", "hud", "shadows", "acquire", "encode", "submit"};
-constexpr std::array<std::string_view, PASS_COUNT> PASS_KEYS{
-    "lamp_shadows", "sun_shadows", "surfaces", "scene", "grade", "screen"};
+constexpr auto STAGE_KEYS = std::to_array<std::string_view>(
+    {"prep", "scene", "upload", "hud", "shadows", "acquire", "encode", "submit"});
+constexpr auto PASS_KEYS = std::to_array<std::string_view>(
+    {"lamp_shadows", "sun_shadows", "surfaces", "scene", "grade", "screen"});
+static_assert(STAGE_KEYS.size() == STAGE_COUNT && PASS_KEYS.size() == PASS_COUNT);
 constexpr std::array<std::string_view, 4> COUNTER_KEYS{"faces", "models", "sprites", "lights"};
 constexpr double SAMPLE_PAUSE = 60;  // seconds
 constexpr double SAMPLE_LENGTH = 5;

@@ -52,7 +52,7 @@ CellPlace cell_place(const Level& level, Cell cell) {
     const size_t index = world_index(level, cell);
     place.style = level.style[index];
     place.liquid = level.liquid[index] && place.style >= FIRST_LIQUID_STYLE;
-    place.abyss = place.liquid && place.style == PIT_STYLE;
+    place.abyss = place.liquid && place.style == ABYSS_STYLE;
     if (place.abyss) place.floor = level_drawn_floor(level, cell);
     if (!place.open) return place;
     place.pool = pool_at(level, level.pool_of, cell);
@@ -320,16 +320,19 @@ void inner_wall_push(const Mesher& mesh, const CellPlace& place, const WallPlace
     scene_wall_strips(mesh.level, mesh.layers, wall.side, inner, mesh.out);
 }
 
-// Up to a higher floor.
+// Up to a higher floor, whose lip takes room from it, or to the own ceiling.
 void riser_push(const Mesher& mesh, const CellPlace& place, const WallPlace& wall) {
     const uint8_t style = mesh.level.style[world_index(mesh.level, wall.beside)];
-    const Wall riser{
+    const float floor = world_floor_at(mesh.level, wall.beside);
+    Wall riser{
         .bottom = place.floor,
-        .top = std::min(world_floor_at(mesh.level, wall.beside), place.ceiling),
+        .top = std::min(floor, place.ceiling),
         .layer = riser_layer(mesh.layers, style),
         .span = {place.floor, place.ceiling},
         .ends = wall.under_lips
     };
+    if (floor > place.ceiling)
+        for (WallEnd& end : riser.ends) end.inset = 0;
     scene_wall_face_quads(mesh.layers, wall.side, riser, mesh.out);
 }
 

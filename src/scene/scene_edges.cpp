@@ -348,12 +348,12 @@ Entry entry_at(const TrimEdges& trims, const std::vector<Entry>& table, Cell cel
 }  // namespace
 
 bool level_is_pit(const Level& level, Cell cell) {
-    return world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE;
+    return world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] == ABYSS_STYLE;
 }
 
 float level_drawn_floor(const Level& level, Cell cell) {
     const float floor = world_floor_at(level, cell);
-    if (level_is_pit(level, cell)) return floor + PIT_DEPTH - (level.sky == 1 ? 320.0f : 72.0f);
+    if (level_is_pit(level, cell)) return floor + ABYSS_DEPTH - (level.sky == 1 ? 320.0f : 72.0f);
     const bool liquid = world_cell_is_wet(level, cell) && level.style[world_index(level, cell)] > 8;
     return floor + (liquid ? 100.0f : 0.0f);
 }

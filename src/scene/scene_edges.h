@@ -83,8 +83,6 @@ TrimEdges scene_find_edges(const Level& level, const WallLayers& layers);
 EdgeTrim edge_trim_at(const TrimEdges& trims, const EdgeTable& table, Cell cell, size_t side);
 CornerColumn corner_column_at(const TrimEdges& trims, Cell cell, size_t corner);
 
-constexpr uint8_t PIT_STYLE = 11;
-constexpr float PIT_DEPTH = 1400;
 bool level_is_pit(const Level& level, Cell cell);
 
 // Of pits nobody sees the floor: their walls end far above it. Liquids hide theirs.

@@ -74,7 +74,7 @@ std::vector<Weighed> cell_lamps(const Level& level, const CellLights& lights, si
 }  // namespace
 
 float lit_floor(const Level& level, Cell cell) {
-    return world_floor_at(level, cell) + (level_is_pit(level, cell) ? PIT_DEPTH : 0);
+    return world_floor_at(level, cell) + (level_is_pit(level, cell) ? ABYSS_DEPTH : 0);
 }
 
 float ceiling_above(const Level& level, Vec2 at) {

@@ -5,7 +5,9 @@
 
 // How the lamps of a sector reach its cells.
 
-constexpr float LAMP_REACH = 0.72f;  // of a lamp's range
+constexpr float LAMP_REACH = 0.72f;    // of a lamp's range
+constexpr float LAMP_STRENGTH = 4.6f;  // what it lights up is that much brighter than its colour
+constexpr float BEACON_SHARE = 0.12f;  // of a whole turn in which its beam meets a place
 
 // From where up a cell has to be lit: over a pit from the height of a bridge.
 float lit_floor(const Level& level, Cell cell);

@@ -13,7 +13,6 @@ namespace {
 
 constexpr size_t RAYS = 40;
 constexpr float FAR = 900;        // a ray that long meets nothing
-constexpr float BOUNCE = 4.6f;    // strength of the lamps
 constexpr float SURFACES = 2.6f;  // surfaces throw back more than their colour: light bounces on
 constexpr size_t LAMPS = 4;       // the strongest of a cell
 
@@ -52,7 +51,7 @@ Vec3 surface_colour(const Bake& bake, size_t cell, Vec3 normal) {
 // `way` leads from the lamp to what it shines on.
 float lamp_cone(const Lamp& lamp, Vec3 way) {
     if (lamp.beam == LampBeam::all_round) return 1;
-    if (lamp.mode == LampMode::beacon) return 0.12f;  // of a whole turn
+    if (lamp.mode == LampMode::beacon) return BEACON_SHARE;
     const float edge = (1 - lamp.cone) * 0.45f;
     const float inside = dot(lamp.aim, way) - lamp.cone;
     return smooth(clamp(inside / edge, 0, 1)) + 0.02f;
@@ -64,8 +63,8 @@ Vec3 lamp_light_at(const Level& level, const Lamp& lamp, Vec3 point, Vec3 normal
     const float distance = std::max(length(way), 1.0f);
     const float slope = dot(normal, way) / distance;
     if (slope <= 0 || !world_line_of_sight(level, point, source)) return {};
-    return lamp_colour(lamp) * (slope * lamp_falloff(distance, LAMP_REACH * lamp.range) * BOUNCE *
-                                lamp_cone(lamp, -way * (1 / distance)));
+    return lamp_colour(lamp) * (slope * lamp_falloff(distance, LAMP_REACH * lamp.range) *
+                                LAMP_STRENGTH * lamp_cone(lamp, -way * (1 / distance)));
 }
 
 Vec3 bounced_light(const Bake& bake, Vec3 point, Vec3 normal) {
@@ -83,9 +82,7 @@ Vec3 ray_light(const Bake& bake, Vec3 from, Vec3 way) {
     const RayHit hit = world_ray_march(bake.level, from, way, FAR);
     const Vec3 end = from + way * hit.distance;
     const bool far = hit.distance >= FAR - 1;
-    const bool sky = way.y > 0 && (far || hit.normal.y < 0) &&
-                     world_cell_is_under_sky(bake.level, world_cell_at(ground(end)));
-    if (sky) return bake.sky;
+    if (far && way.y > 0 && world_is_open_air(bake.level, end)) return bake.sky;
     return far ? Vec3{} : bounced_light(bake, end + hit.normal * 3, hit.normal);
 }
 

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "base/tables.h"
 #include "textures/paint.h"
 
 namespace {
@@ -156,6 +157,7 @@ constexpr SpriteRecipe SPRITE_TABLE[] = {
     {32, 0xA11E000B, CELLS       },
     {32, 0xA11E000D, FUSE        },
 };
+static_assert(std::size(SPRITE_TABLE) == ENUM_SIZE<Sprite>);
 
 }  // namespace
 

@@ -1,6 +1,8 @@
 #include "textures/texture.h"
 
 #include <algorithm>
+#include <initializer_list>
+#include <span>
 
 #include "base/embedded.h"
 #include "base/text.h"
@@ -24,12 +26,16 @@ Texture tinted(const Texture& source, const Mat3& tint) {
     return out;
 }
 
-void surfaces_tint(TextureSet& set, const Mat3& tint) {
-    for (auto* list :
-         {&set.wall_specials, &set.tall_walls, &set.floors, &set.ceilings, &set.photo_textures})
-        for (Texture& texture : *list) texture = tinted(texture, tint);
-    for (Texture* texture : {&set.tread_plate, &set.planet, &set.hazard_panel})
-        *texture = tinted(*texture, tint);
+// Turns the surfaces to the colours of a look; look 0 has them as they were made.
+void look_tint(std::initializer_list<std::span<Texture>> surfaces, uint32_t look) {
+    constexpr const Mat3* TURNS[] = {&GREEN_TINT, &VIOLET_TINT, &RUST_TINT, &COLD_TINT, &SAND_TINT};
+    if (look == 0) return;
+    for (const std::span<Texture> list : surfaces)
+        for (Texture& texture : list) texture = tinted(texture, *TURNS[(look - 1) % 5]);
+}
+
+std::span<Texture> one(Texture& texture) {
+    return {&texture, 1};
 }
 
 }  // namespace
@@ -51,29 +57,35 @@ TextureSet textures_build_icons() {
     return set;
 }
 
-TextureSet textures_build_set(uint32_t look) {
+TextureSet textures_build_drawn(uint32_t look) {
     TextureSet set = textures_build_icons();
     set.wall_specials = texture_build_wall_specials();
     set.tread_plate = texture_build_tread_plate();
-    set.figure_sprite_1 = texture_build_sprite(Sprite::grey_figure);
-    set.figure_sprite_2 = texture_build_sprite(Sprite::robot_figure);
-    set.figure_sprite_3 = texture_build_sprite(Sprite::beast_figure);
     set.planet = texture_build_planet();
-    for (const uint32_t colour : {0x469678, 0xBE483C, 0xAA9637, 0x5F73CD})
-        set.marine_sprites.push_back(texture_build_marine_sprite(colour));
-    set.photo_textures = photo_list_parse(embedded_file("textures", "surfaces.txt"));
     set.door_panel_red = texture_build_door_panel(false);
-    set.door_panel_green = texture_build_door_panel(true);
     set.hazard_panel = texture_build_hazard_panel();
-    set.indicator_lit = texture_build_indicator_panel(true);
-    set.indicator_unlit = texture_build_indicator_panel(false);
-    set.lamp_glow = texture_build_lamp_glow();
     set.tall_walls = texture_build_tall_walls();
     set.floors = texture_build_floors();
     set.ceilings = texture_build_ceilings();
+    look_tint({set.wall_specials, set.tall_walls, set.floors, set.ceilings, one(set.tread_plate),
+               one(set.planet), one(set.hazard_panel)},
+              look);
+    return set;
+}
 
-    constexpr const Mat3* TURNS[] = {&GREEN_TINT, &VIOLET_TINT, &RUST_TINT, &COLD_TINT, &SAND_TINT};
-    if (look > 0) surfaces_tint(set, *TURNS[(look - 1) % 5]);
+TextureSet textures_build_set(uint32_t look) {
+    TextureSet set = textures_build_drawn(look);
+    set.figure_sprite_1 = texture_build_sprite(Sprite::grey_figure);
+    set.figure_sprite_2 = texture_build_sprite(Sprite::robot_figure);
+    set.figure_sprite_3 = texture_build_sprite(Sprite::beast_figure);
+    for (const uint32_t colour : {0x469678, 0xBE483C, 0xAA9637, 0x5F73CD})
+        set.marine_sprites.push_back(texture_build_marine_sprite(colour));
+    set.photo_textures = photo_list_parse(embedded_file("textures", "surfaces.txt"));
+    look_tint({set.photo_textures}, look);
+    set.door_panel_green = texture_build_door_panel(true);
+    set.indicator_lit = texture_build_indicator_panel(true);
+    set.indicator_unlit = texture_build_indicator_panel(false);
+    set.lamp_glow = texture_build_lamp_glow();
     return set;
 }
 

@@ -9,7 +9,6 @@
 #include "base/fatal.h"
 #include "full_fight.h"
 #include "game/sectors.h"
-#include "levels/world.h"
 #include "offscreen.h"
 #include "show.h"
 

@@ -29,6 +29,7 @@ constexpr auto GOAL_NAMES = std::to_array<std::string_view>({
     "retreat",
     "nothing",
 });
+static_assert(GOAL_NAMES.size() == ENUM_SIZE<GoalKind>);
 
 // The keys of a marine beside the local one, as they travel.
 TaggedInput tagged(const Player& marine, const LocalInput& input) {

@@ -11,6 +11,7 @@ namespace {
 
 constexpr auto DUTY_NAMES = std::to_array<std::string_view>(
     {"sleeps", "rushes", "flanks", "hides", "peeks", "falls back", "strikes", "fights"});
+static_assert(DUTY_NAMES.size() == ENUM_SIZE<Duty>);
 
 Duty duty_of_idle(const Machine& machine) {
     const bool takes_turns = has_trait(machine.kind, Trait::light_rusher) ||

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "enemies/titan_fight.h"
 #include "frame.h"
-#include "game/ending.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "gfx/view.h"

@@ -5,7 +5,6 @@
 
 #include "base/text.h"
 #include "enemies/snake_hits.h"
-#include "enemies/snakes.h"
 #include "enemies/titan_fight.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"

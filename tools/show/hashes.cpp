@@ -6,7 +6,6 @@
 #include "game/game_snapshot.h"
 #include "game/sectors.h"
 #include "levels/levels_texts.h"
-#include "levels/world.h"
 #include "net/codec.h"
 #include "pilot.h"
 #include "show.h"

@@ -2,7 +2,6 @@
 #include <array>
 
 #include "base/numbers.h"
-#include "enemies/enemies.h"
 #include "game/game_tick.h"
 #include "show.h"
 #include "stage.h"

@@ -54,9 +54,13 @@ struct Evening {
 constexpr auto EVENINGS = std::to_array<Evening>({
     {"a dead line",              {.dead_lines = 1}                                            },
     {"a killed host",            {.kills_host = true}                                         },
+    {"a killed guest",           {.kills_guest = true}                                        },
     {"a lobby that starts anew", {.restarts_lobby = true}                                     },
     {"two dead lines",           {.dead_lines = 2}                                            },
     {"all of it",                {.dead_lines = 1, .kills_host = true, .restarts_lobby = true}},
+    {"a dead line of two",       {.friends = 2, .dead_lines = 1}                              },
+    {"all of it for two",
+     {.friends = 2, .dead_lines = 1, .kills_host = true, .restarts_lobby = true}              },
 });
 
 // Told as "9 of 10, half of them within 2.5 s".

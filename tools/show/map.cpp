@@ -41,6 +41,7 @@ char ground_letter(const Level& level, size_t i) {
 
 Rows map_rows(const Level& level) {
     constexpr std::string_view THINGS = "gwbsSWWLGDHOlctBBBAVhaxxxxfm";  // by SpawnKind
+    static_assert(THINGS.size() == size_t(SpawnKind::none));
     Rows rows(level.height);
     for (size_t i = 0; i < level.kind.size(); ++i) rows[i / level.width] += ground_letter(level, i);
     for (const Lamp& lamp : level.lamps) letter_put(rows, lamp.pos.x, lamp.pos.z, '\'');

@@ -12,7 +12,6 @@
 #include "levels/world.h"
 #include "offscreen.h"
 #include "png.h"
-#include "render_scene/marines.h"
 #include "show.h"
 
 namespace {

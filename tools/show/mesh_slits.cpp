@@ -153,7 +153,7 @@ bool is_matter(const Level& level, Vec3 point) {
 // Pits have no ground: below their rims there is nothing.
 bool is_in_abyss(const Level& level, Vec3 point) {
     const Cell cell = world_cell_at(ground(point));
-    return world_has_cell(level, cell) && level.style[world_index(level, cell)] == PIT_STYLE &&
+    return world_has_cell(level, cell) && level.style[world_index(level, cell)] == ABYSS_STYLE &&
            point.y < level_drawn_floor(level, cell);
 }
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <utility>
 
@@ -14,14 +15,14 @@
 
 struct NetLine {
     struct Datagram {
-        size_t due = 0;  // tick
+        Instant due{};
         SocketAddress from{};
         SocketAddress to{};
         std::vector<uint8_t> bytes{};
     };
     LineQuality quality{};
     std::deque<Datagram> datagrams{};
-    size_t tick = 0;
+    Instant now{};
     uint16_t last_port = 0;
     uint32_t random = 1;
 };
@@ -34,8 +35,16 @@ Snapshot sent_on(const Snapshot& snap) {
     return *snapshot_decode(bytes);
 }
 
+// What glides there counts as heard while it is near.
+void near_take(Vec3& own, Vec3 heard) {
+    if (length(own - heard) < 160) own = heard;
+}
+void near_take(float& own, float heard) {
+    if (std::abs(own - heard) < 0.06f) own = heard;
+}
+
 // What the guest would tell if it were the host. It runs ahead with its own marine and all that
-// moves this one or is moved by it, turns machines softly, and keeps no log.
+// moves this one or is moved by it, moves machines softly, and keeps no log.
 Snapshot told_on(const Game& guest, const Snapshot& heard) {
     Snapshot snap = sent_on(snapshot_build(guest));
     snap.number = heard.number;
@@ -62,18 +71,28 @@ Snapshot told_on(const Game& guest, const Snapshot& heard) {
     for (size_t i = 0; i < std::min(snap.marines.size(), heard.marines.size()); ++i) {
         const SnapMarine& marine = heard.marines[i];
         if (marine.id == guest.local_id) snap.marines[i] = marine;
+        near_take(snap.marines[i].pos, marine.pos);
         snap.marines[i].state_time = marine.state_time;
         snap.marines[i].shoulder_time = marine.shoulder_time;  // is rounded up once more
         snap.marines[i].hover_left = marine.hover_left;        // like this
     }
     for (size_t i = 0; i < std::min(snap.machines.size(), heard.machines.size()); ++i) {
         const SnapMachine& machine = heard.machines[i];
+        near_take(snap.machines[i].pos, machine.pos);
+        snap.machines[i].move_yaw = machine.move_yaw;
         snap.machines[i].look_yaw = machine.look_yaw;
         snap.machines[i].head_yaw = machine.head_yaw;
         snap.machines[i].pitch = machine.pitch;
         // Some states last shorter than usual there.
         const bool acts = machine.alive && guest.machines[i].state_length > 0;
         if (!acts) snap.machines[i].progress = machine.progress;
+    }
+    for (size_t i = 0; i < std::min(snap.titans.size(), heard.titans.size()); ++i) {
+        SnapTitan& titan = snap.titans[i];
+        near_take(titan.pos, heard.titans[i].pos);
+        for (const auto clock : {&SnapTitan::phase_time, &SnapTitan::walk_time,
+                                 &SnapTitan::volley_clock, &SnapTitan::ring_time})
+            near_take(titan.*clock, heard.titans[i].*clock);
     }
     for (size_t i = 0; i < std::min(snap.serpent_bodies.size(), heard.serpent_bodies.size()); ++i)
         snap.serpent_bodies[i].joints = heard.serpent_bodies[i].joints;  // they glide there
@@ -91,7 +110,7 @@ public:
     PeerAddr recv(std::vector<uint8_t>& buffer) override {
         auto& datagrams = line->datagrams;
         const auto next = std::ranges::find_if(datagrams, [&](const NetLine::Datagram& datagram) {
-            return datagram.to == address && datagram.due <= line->tick;
+            return datagram.to == address && datagram.due <= line->now;
         });
         if (next == datagrams.end()) return NOBODY;
         buffer = std::move(next->bytes);
@@ -100,30 +119,45 @@ public:
         return from;
     }
     void send(const PeerAddr& to, const std::vector<uint8_t>& bytes) override {
-        const auto& [delay, losses] = line->quality;
+        const auto& [delay, losses, jitter] = line->quality;
         if (random_bits(line->random) % 1000 < losses) return;
-        line->datagrams.push_back(
-            {line->tick + delay, address, std::get<SocketAddress>(to), bytes});
+        const double late = jitter > 0 ? jitter * double(random_unit(line->random)) : 0;
+        const double ticks = delay + late - 0.001;  // whoever looks after whole ticks finds it
+        last_due = std::max(last_due, instant_after(line->now, ticks * double(TICK)));
+        line->datagrams.push_back({last_due, address, std::get<SocketAddress>(to), bytes});
     }
 
 private:
+    Instant last_due{};
     std::shared_ptr<NetLine> line;
     SocketAddress address{};
 };
 
-void member_play(PartyMember& member, const LocalInput& keys) {
+void tick_play(PartyMember& member, const LocalInput& keys) {
     if (NetHost* host = net_host(member.net))
         game_step(member.game, keys, host_take_tick_inputs(host->peers));
     else
         member.last_input = predict_step(member.game, keys);
 }
 
-void member_compare(PartyMember& member, size_t tick) {
+void member_compare(PartyMember& member) {
     if (!member.net.last_snapshot) return;
     const Snapshot heard = *std::exchange(member.net.last_snapshot, {});
     const std::string difference = guest_difference(member.game, heard);
     if (member.difference.empty() && !difference.empty())
-        member.difference = fmt::format("tick {}: {}", tick, difference);
+        member.difference = fmt::format("picture {}: {}", member.pictures, difference);
+}
+
+void member_frame(PartyMember& member, Instant now, const PartyKeys& keys) {
+    const double seconds = member.frames[member.pictures++ % member.frames.size()];
+    member.next_picture = instant_after(now, seconds);
+    net_tick(member.net, member.game, now, std::max(float(seconds), TICK));
+    member_compare(member);
+    member.to_play += seconds;
+    for (; member.to_play >= double(TICK); member.to_play -= double(TICK))
+        tick_play(member, keys(member));
+    member.tick_blend = float(member.to_play / double(TICK));
+    net_send_step(member.net, member.game, member.last_input, now);
 }
 
 PartyMember& member_add(NetParty& party, std::string_view name) {
@@ -131,6 +165,7 @@ PartyMember& member_add(NetParty& party, std::string_view name) {
     member.net.name = name;
     member.net.build = "29-same";
     member.net.started = party.now;
+    member.next_picture = instant_after(party.now, double(TICK));
     return member;
 }
 
@@ -171,13 +206,17 @@ void net_party_crash(NetParty& party, std::string_view name) {
     std::erase_if(party.members, [&](const auto& member) { return member->net.name == name; });
 }
 
-void net_party_step(NetParty& party, const std::function<LocalInput(const PartyMember&)>& keys) {
-    party.now = instant_after(party.now, double(TICK));
-    ++party.line->tick;
-    for (const auto& member : party.members) {
-        net_tick(member->net, member->game, party.now, TICK);
-        member_compare(*member, party.line->tick);
-        member_play(*member, keys(*member));
-        net_send_step(member->net, member->game, member->last_input, party.now);
-    }
+PartyMember& net_party_frame(NetParty& party, const PartyKeys& keys) {
+    PartyMember& member = **std::ranges::min_element(
+        party.members, {}, [](const auto& each) { return each->next_picture; });
+    party.now = party.line->now = member.next_picture;
+    member_frame(member, party.now, keys);
+    return member;
+}
+
+void net_party_step(NetParty& party, const PartyKeys& keys) {
+    const Instant end = instant_after(party.now, double(TICK));
+    const auto is_due = [&](const auto& member) { return member->next_picture <= end; };
+    while (std::ranges::any_of(party.members, is_due)) net_party_frame(party, keys);
+    party.now = end;
 }

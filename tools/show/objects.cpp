@@ -4,7 +4,6 @@
 
 #include "base/numbers.h"
 #include "game/player.h"
-#include "render_scene/render_scene_rigs.h"
 #include "show.h"
 #include "stage.h"
 

@@ -1,9 +1,13 @@
 #include <fmt/format.h>
 
 #include <array>
+#include <string_view>
+#include <utility>
+#include <vector>
 
 #include "base/text.h"
 #include "bot_run.h"
+#include "evenness.h"
 #include "net/net_status.h"
 #include "net_party.h"
 #include "show.h"
@@ -35,6 +39,33 @@ int party_show(Words words) {
                    member->difference.empty() ? "sees the game of its host" : member->difference);
     return 0;
 }
+
+int evenness_show(Words) {
+    fmt::print("pictures a second; shares that stand still, and how far speeds are off\n");
+    for (const auto& [line_name, line] : {
+             std::pair{"LAN",  LAN },
+             std::pair{"pipe", PIPE}
+    })
+        for (const NamedFrames& host : USUAL_FRAMES)
+            for (const NamedFrames& guest : USUAL_FRAMES) {
+                const PartyEvenness seen = party_evenness({host.seconds, guest.seconds}, line);
+                fmt::print("{:4}  host {:6}  guest {:6}", line_name, host.name, guest.name);
+                for (const auto& [what, each] : {
+                         std::pair{"host",     seen.host    },
+                         std::pair{"machines", seen.machines},
+                         std::pair{"shots",    seen.shots   },
+                         std::pair{"guest",    seen.guest   }
+                })
+                    fmt::print("   {} {:4.1f}% {:.2f}", what, 100 * still_share(each),
+                               wobble(each));
+                fmt::print("\n");
+            }
+    return 0;
+}
+
+const bool evenness_added =
+    show_add({"even", "", "how evenly hosts and guests see each other move, at which frame rates",
+              evenness_show});
 
 const bool added = show_add({"party", "SECTOR [SECONDS]",
                              "four bots over a bad line, and what they see otherwise", party_show});

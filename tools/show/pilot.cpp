@@ -29,8 +29,8 @@ bool is_noticed(const Player& marine, Vec3 point) {
     return off < VIEW || length(to) < HEARING;
 }
 
-const Machine* nearest_seen(const Game& game, const Player& marine) {
-    const Machine* nearest = nullptr;
+std::optional<Prey> nearest_seen(const Game& game, const Player& marine) {
+    std::optional<Prey> nearest;
     float best = SIGHT;
     for (const Machine& machine : game.machines) {
         const Vec3 point = machine_aim_point(machine);
@@ -38,7 +38,7 @@ const Machine* nearest_seen(const Game& game, const Player& marine) {
         const float distance = length(point - marine.pos);
         if (distance >= best || !world_line_clear(game.level, marine.pos, point)) continue;
         best = distance;
-        nearest = &machine;
+        nearest = {point, is_boss_kind(machine.kind)};
     }
     return nearest;
 }
@@ -115,9 +115,9 @@ bool is_safe_way(const Game& game, const Player& marine, const LocalInput& input
     return length(way) < 0.05f || bot_steer_probe(game.level, marine, way) != Vec2{};
 }
 
-void fight(LocalInput& input, const Game& game, const Player& marine, const Machine& machine,
+void fight(LocalInput& input, const Game& game, const Player& marine, const Prey& prey,
            const PilotSkill& skill, bool has_errand) {
-    const Vec3 to = machine_aim_point(machine) - marine.pos;
+    const Vec3 to = prey.point - marine.pos;
     const float distance = std::hypot(to.x, to.z);
     const float yaw = std::atan2(to.z, to.x), pitch = std::atan2(to.y, distance);
     const float time = game.clock + 7 * skill.habit;
@@ -130,9 +130,9 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
     if (weapon != int(marine.gear.weapon_wanted)) input.weapon = weapon;
     if (distance >= GUN_RANGE || has_errand || weapon == FIST) return;
     // To and fro across its line of fire, and away where it is near.
-    const bool is_boss = is_boss_kind(machine.kind);
-    input.strafe = std::sin((is_boss ? 0.6f : 2.2f) * time) > 0 ? skill.footwork : -skill.footwork;
-    const float near = is_boss ? 330 : 190;
+    input.strafe =
+        std::sin((prey.is_boss ? 0.6f : 2.2f) * time) > 0 ? skill.footwork : -skill.footwork;
+    const float near = prey.is_boss ? 330 : 190;
     input.forward = distance < near ? -skill.footwork : 0;
     if (!is_safe_way(game, marine, input)) input.strafe = -input.strafe;
     if (!is_safe_way(game, marine, input)) input.strafe = input.forward = 0;
@@ -141,24 +141,28 @@ void fight(LocalInput& input, const Game& game, const Player& marine, const Mach
 }  // namespace
 
 LocalInput pilot_input(Pilot& pilot, const Game& game, Vec2 goal) {
-    auto& [skill, bot] = pilot;
+    auto& [skill, bot, prey, next_glance] = pilot;
     const Player& marine = game.players[game.local_index];
     const Vec2 here = ground(marine.pos);
-    const Machine* machine = nearest_seen(game, marine);
-    const bool boxes = machine && best_weapon(marine, 0) == FIST;
+    if (bot.clock >= next_glance) {
+        prey = nearest_seen(game, marine);
+        next_glance = bot.clock + skill.glance;
+    }
+    const bool boxes = prey && best_weapon(marine, 0) == FIST;
     bot.clock += TICK;
     std::erase_if(bot.avoid_cells, [&](const CellNote& note) { return note.until <= bot.clock; });
     const DistanceField field = bot_distance_field(bot.avoid_cells, game, here);
     const std::optional<Vec2> supply = supply_near(game, marine, field);
-    const Vec2 to = supply.value_or(boxes ? ground(machine->pos) : goal);
+    const Vec2 to = supply.value_or(boxes ? ground(prey->point) : goal);
     bot.goal = {.kind = GoalKind::exit, .pos = to};
-    bot.route = bot_route_from_field(field, bot_reachable_near(field, to));
+    // A supply is taken from its own place: what lies near it may be behind a wall.
+    bot.route = bot_route_from_field(field, supply ? to : bot_reachable_near(field, to));
     BotSteer steer{.move = bot_follow_route(bot, game, here).value_or(to - here)};
-    if (!machine) bot_unstick_step(bot, game, here, steer);
+    if (!prey) bot_unstick_step(bot, game, here, steer);
     LocalInput input{.second = steer.second_button};
     walk(input, marine, steer.move);
-    if (machine) {
-        fight(input, game, marine, *machine, skill, supply.has_value());
+    if (prey) {
+        fight(input, game, marine, *prey, skill, supply.has_value());
     } else {
         input.yaw_change = turn_toward(marine.yaw, heading_of(steer.move), skill.turn * TICK);
         input.pitch_rate = turn_toward(marine.pitch, 0, skill.turn * TICK) / TICK;

@@ -28,9 +28,10 @@ struct Somebody {
     PilotSkill skill;
 };
 constexpr auto SOMEBODIES = std::to_array<Somebody>({
-    {"sure",    {.aim_error = 0, .turn = 4.5f}                   },
-    {"average", {.aim_error = 0.07f, .turn = 3, .footwork = 0.6f}},
-    {"new",     {.aim_error = 0.13f, .turn = 2.2f, .footwork = 0}},
+    {"sure",    {.aim_error = 0, .turn = 4.5f}                                },
+    {"average", {.aim_error = 0.07f, .turn = 3, .footwork = 0.6f}             },
+    {"new",     {.aim_error = 0.13f, .turn = 2.2f, .footwork = 0}             },
+    {"stills",  {.aim_error = 0.12f, .turn = 9, .footwork = 0, .glance = 1.2f}},
 });
 
 struct Goal {

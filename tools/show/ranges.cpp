@@ -48,7 +48,8 @@ Cell longest_view(const Level& level) {
 }
 
 ModelStage sector_stage(uint32_t sector) {
-    ModelStage stage{.game = game_new(0)};
+    ModelStage stage{.game = game_new(0),
+                     .screen = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT)};
     Game& game = stage.game;
     sector_enter(game, level_build(sector), false);
     const Vec2 place = cell_centre(longest_view(game.level));
@@ -57,7 +58,6 @@ ModelStage sector_stage(uint32_t sector) {
     marine.pos = at_height(place, level_floor_at(game.level, place) + EYE_HEIGHT);
     marine.yaw = 0;
     game.hud = {};
-    stage.screen = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
     return stage;
 }
 

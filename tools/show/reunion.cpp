@@ -13,12 +13,11 @@ namespace {
 
 constexpr double LIMIT = 60;  // seconds
 constexpr double STAY = 10;   // whoever is lost has been missed by then
-constexpr size_t FRIENDS = 4;
 
 struct Evening {
     std::optional<LobbyServer> lobby{std::in_place, LobbyOptions{}};
     uint16_t port = lobby->port();
-    OnlineParty party = online_party_new(*lobby, FRIENDS);
+    OnlineParty party{};
     Instant start = instant_now();
     std::map<std::string, std::string> states{};  // by name, as last told
     std::vector<std::string> story{};
@@ -69,13 +68,16 @@ void line_change(Evening& evening, const std::string& name,
         if (marine->net.name == name) change(marine->line);
 }
 
-// The host of the others; somebody when nobody is. Gives its name.
-std::string host_kill(Evening& evening) {
-    const auto guests = [](const auto& marine) {
-        const NetHost* host = net_host(marine->net);
-        return host ? host->peers.size() : 0;
-    };
-    const auto killed = std::ranges::max_element(evening.party, {}, guests);
+size_t guests_of(const OnlineMarine& marine) {
+    const NetHost* host = net_host(marine.net);
+    return host ? host->peers.size() : 0;
+}
+
+// Whoever has the most guests, or the fewest. Gives the name.
+std::string marine_kill(Evening& evening, bool is_host) {
+    const auto [guest, host] = std::ranges::minmax_element(
+        evening.party, {}, [](const auto& marine) { return guests_of(*marine); });
+    const auto killed = is_host ? host : guest;
     const std::string name = (*killed)->net.name;
     tell(evening, name + " is killed");
     (*killed)->line.fail();
@@ -87,6 +89,8 @@ std::string host_kill(Evening& evening) {
 
 Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
     Evening evening;
+    evening.party = online_party_new(*evening.lobby, mishaps.friends);
+    evening.start = instant_now();
     if (evening.party.empty()) return {{}, {"they do not find each other"}};
     uint32_t random = seed * 2654435761u | 1;
     const auto between = [&](double low, double high) {
@@ -95,7 +99,7 @@ Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
 
     std::multimap<double, std::function<void()>> plan;  // by seconds from now
     for (int i = 0; i < mishaps.dead_lines; ++i) {
-        const std::string name = evening.party[random_bits(random) % FRIENDS]->net.name;
+        const std::string name = evening.party[random_bits(random) % mishaps.friends]->net.name;
         const bool loses_connections = random_bits(random) % 2 == 0;
         const double at = between(0, 10);
         plan.emplace(at, [&evening, name] {
@@ -107,13 +111,14 @@ Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
             line_change(evening, name, [&](BadLine& line) { line.mend(loses_connections); });
         });
     }
-    std::string killed;
-    if (mishaps.kills_host) {
+    for (const bool is_host : {true, false}) {
+        if (!(is_host ? mishaps.kills_host : mishaps.kills_guest)) continue;
+        const auto name = std::make_shared<std::string>();
         const double at = between(0, 10);
-        plan.emplace(at, [&] { killed = host_kill(evening); });
-        plan.emplace(at + between(2, 15), [&] {
-            tell(evening, killed + " starts again");
-            evening.party.push_back(std::make_unique<OnlineMarine>(evening.port, killed));
+        plan.emplace(at, [&evening, name, is_host] { *name = marine_kill(evening, is_host); });
+        plan.emplace(at + between(2, 15), [&evening, name] {
+            tell(evening, *name + " starts again");
+            evening.party.push_back(std::make_unique<OnlineMarine>(evening.port, *name));
         });
     }
     if (mishaps.restarts_lobby) {

@@ -5,10 +5,12 @@
 #include <string>
 #include <vector>
 
-// What happens to four friends in the middle of a game, all within some seconds.
+// What happens to friends in the middle of a game, all within some seconds.
 struct Mishaps {
+    size_t friends = 4;
     int dead_lines = 0;       // for 5 to 30 s each
     bool kills_host = false;  // its player starts the game anew
+    bool kills_guest = false;
     bool restarts_lobby = false;
 };
 

@@ -11,7 +11,6 @@
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
 #include "levels/levels_play.h"
-#include "levels/levels_texts.h"
 #include "levels/world.h"
 #include "run.h"
 #include "run_pictures.h"
@@ -153,8 +152,8 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
     const std::string name = run.game.level.name;  // a won game stands in the next one
     std::optional<RunPictures> pictures;
     if (options.pictures_every > 0)
-        pictures = run_pictures_new(options.pictures, fmt::format("{:02}-{}", sector, seed),
-                                    options.pictures_every);
+        pictures.emplace(run_pictures_new(options.pictures, fmt::format("{:02}-{}", sector, seed),
+                                          options.pictures_every));
     BotGoal told{};
     bool was_alive = true;
     while (!run.won && run.time < options.minutes * 60) {

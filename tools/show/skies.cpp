@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/lists.h"
-#include "base/numbers.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "show.h"

@@ -60,7 +60,8 @@ Level hall_build() {
 }  // namespace
 
 ModelStage stage_open() {
-    ModelStage stage{.game = game_new(0)};
+    ModelStage stage{.game = game_new(0),
+                     .screen = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT)};
     Game& game = stage.game;
     sector_enter(game, hall_build(), false);
     game.machines.clear();
@@ -73,7 +74,6 @@ ModelStage stage_open() {
     marine.gear.owned = ALL_WEAPONS;
     std::ranges::copy(AMMO_CAP, marine.gear.ammo.begin());
     game.hud = {};
-    stage.screen = offscreen_open(STAGE_WIDTH, STAGE_HEIGHT, STAGE_HEIGHT);
     return stage;
 }
 
