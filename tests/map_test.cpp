@@ -105,6 +105,18 @@ TEST(Map, RadarRemembersMachinesAndHits) {
     EXPECT_TRUE(radar.contacts.empty());
 }
 
+TEST(Map, RadarBlamesTheKindThatDidTheHarm) {
+    Game game = game_from_map("#######/#M g w#/#######");
+    for (Machine& machine : game.machines) machine.awake = true;
+    MapRadarState radar;
+    map_goal_route(radar, game);
+    game.players[0].health -= 10;
+    game.harm.damage_by_kind[size_t(MachineKind::warrior)] += 10;
+    map_goal_route(radar, game);
+    ASSERT_EQ(radar.hits.size(), 1u);
+    EXPECT_EQ(radar.hits[0].pos.x, game.machines[1].pos.x);
+}
+
 TEST(Map, ArrowsStandWhereTheWayLeavesTheMap) {
     const ClipRect rect{10, 10, 50, 30};
     EXPECT_FALSE(map_edge_point(rect, {20, 20}, {50, 30}));

@@ -113,3 +113,18 @@ TEST(Messages, WhatSmallNewsHidesComesBackUnlessGreatNewsFollows) {
         EXPECT_EQ(read, expected);
     }
 }
+
+TEST(Messages, BarOfAGuardRunsEmptyThoughItsDoorIsOpen) {
+    Game game = game_from_map("M.g.+.");
+    Machine& guard = game.machines[0];
+    Door& door = game.level.doors[0];
+    door.locked = true;
+    door.wardens = {guard.id};
+    for (const int health : {guard.max_health, 5, 0}) {
+        guard.health = health;
+        guard.alive = door.locked = health > 0;
+        boss_bar_step(game, TICK);
+    }
+    ASSERT_TRUE(game.hud.boss_bar);
+    EXPECT_EQ(game.hud.boss_bar->target, 0);
+}

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/trig.h"
+#include "bot/bot_cover.h"
 #include "bot/bot_fight.h"
 #include "bot/bot_move.h"
 #include "bot/bot_senses.h"
@@ -177,8 +178,8 @@ void act(BotState& bot, const Game& game, const Player& marine, BotSteer& steer)
         return shoot_thing(bot, marine, *thing, steer);
     if (machine_is_close(bot, at)) return bot_combat_step(bot, game, marine, steer);
     bot.titan_target.reset();
-    const auto titan = titan_to_fight(game, at);
-    const bool is_weak = marine.health < 50 && can_heal_nearby(game, at);
+    const auto titan = bot.clock < bot.titans_rest_until ? std::nullopt : titan_to_fight(game, at);
+    const bool is_weak = bot_is_weak(game, marine) && can_heal_nearby(game, at);
     if (!titan || is_weak || goes_for_rounds(bot, marine))
         return bot_combat_step(bot, game, marine, steer);
     bot_titan_fight(bot, game, marine, *titan, steer);
@@ -260,6 +261,7 @@ LocalInput bot_tick(BotState& bot, const Game& game, size_t index) {
     bot_see_cells(bot, game.level, marine);
     BotSteer steer{.aim = marine.pos};
     act(bot, game, marine, steer);
+    bot_evade_beams(game, marine, steer);
     bot_stay_dry(game.level, marine, steer);
     const auto weapon = bot_weapon_choice(bot, game, marine);
     aim_step(bot, marine, steer);

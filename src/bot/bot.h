@@ -128,9 +128,10 @@ struct BotState {
     float support_time = 0;         // seconds that it has shot at supports of loads
     float supports_rest_until = 0;  // by its clock: they do not give way
     std::optional<size_t> titan_target{};
-    float titan_distance = 0;  // to the core
-    float titan_side = 1;      // 1 or -1: the way round
-    float strafe_sign = 1;     // 1 or -1: the side that it prefers
+    float titans_rest_until = 0;  // by its clock: no way leads to them
+    float titan_distance = 0;     // to the core
+    float titan_side = 1;         // 1 or -1: the way round
+    float strafe_sign = 1;        // 1 or -1: the side that it prefers
     float strafe_timer = 0;
     float weapon_switch_timer = 0;  // seconds until it may change weapons
     float ammo_timer = 0;           // until a titan's fight sends it for rounds

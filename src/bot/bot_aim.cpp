@@ -63,11 +63,6 @@ float lead_time(const Player& marine, float distance) {
     return std::min(distance / habit_of(marine).speed, 0.8f);
 }
 
-// The railgun charges while the trigger is held, and fires when it is let go.
-bool holds_charge(const Player& marine, bool on_target) {
-    return marine.gear.charge <= 0.55f || !on_target;
-}
-
 bool has_room(const Game& game, const Player& marine, const BlastRoom& room, float distance) {
     return distance > room.distance && !bot_view_blocked(game, marine, room.view);
 }
@@ -76,7 +71,7 @@ bool has_room(const Game& game, const Player& marine, const BlastRoom& room, flo
 
 bool pulls_trigger(const Game& game, const Player& marine, float distance, bool on_target) {
     const MarineGear& gear = marine.gear;
-    if (gear.weapon == RAILGUN) return holds_charge(marine, on_target);
+    if (gear.weapon == RAILGUN) return bot_pulls_trigger(marine, on_target);
     if (gear.weapon == SWARM && gear.lock < 1 && distance >= 220) return false;
     const WeaponHabit& habit = habit_of(marine);
     return on_target && distance < habit.farthest && has_room(game, marine, habit.room, distance);
@@ -172,16 +167,19 @@ void aim_at_chain(const Game& game, const Player& marine, const BotFocus& focus,
     const float slack = marine.gear.weapon == SHOTGUN ? 0.05f : 0.012f;
     const bool on_target = bot_aims_at(marine, steer.aim, arc_tangent(radius / distance) + slack);
     if (marine.gear.weapon == RAILGUN)
-        steer.fire = holds_charge(marine, on_target);
+        steer.fire = bot_pulls_trigger(marine, on_target);
     else
         steer.fire = on_target && has_room(game, marine, habit_of(marine).chain_room, distance);
 }
 
 // --- On the shoulder
 
+// They start a moment after the trigger: the marine must not have run behind a corner by then.
 bool rockets_have_room(const Game& game, const Player& marine, float distance, Vec3 aim) {
+    const Vec3 muzzle = shoulder_muzzle(game, marine, 0).point;
+    const Vec3 later = muzzle + at_height(ground(marine.velocity) * SHOULDER_SECOND_SHOT, 0);
     return has_room(game, marine, {180, 190}, distance) &&
-           world_line_clear(game.level, shoulder_muzzle(game, marine, 0).point, aim);
+           world_line_clear(game.level, muzzle, aim) && world_line_clear(game.level, later, aim);
 }
 
 bool fires_shoulder_weapon(const Game& game, const Player& marine, const BotFocus& focus,
@@ -198,7 +196,12 @@ bool fires_shoulder_weapon(const Game& game, const Player& marine, const BotFocu
 }  // namespace
 
 bool bot_saves_rounds(const Machine& machine) {
-    return machine.kind == MachineKind::arsenal && machine.giant;
+    return machine.kind == MachineKind::arsenal;
+}
+
+bool bot_pulls_trigger(const Player& marine, bool on_target) {
+    if (marine.gear.weapon != RAILGUN) return on_target;
+    return marine.gear.charge <= 0.55f || !on_target;
 }
 
 float weapon_wanted_distance(const Player& marine) {

@@ -11,9 +11,11 @@ struct BotFocus {
     float distance = 0;  // over the ground, at least 1
 };
 
-// The GREAT ARSENAL takes more than all the rounds of a sector, but for those that strike its weak
-// spot.
+// An arsenal takes more than all the rounds of a sector, but for those that strike its weak spot.
 bool bot_saves_rounds(const Machine& machine);
+
+// The railgun charges while the trigger is held, and fires when it is let go.
+bool bot_pulls_trigger(const Player& marine, bool on_target);
 
 // How far from its target the weapon in hand is best.
 float weapon_wanted_distance(const Player& marine);

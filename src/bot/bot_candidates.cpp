@@ -118,6 +118,14 @@ void offer_wardens(Mind& mind) {
     }
 }
 
+// How much a boss has to wait for a marine who lacks rounds and armour, as long as some lie about.
+float supplies_missing(const Player& marine) {
+    float missing = 1 - 0.01f * float(marine.armour);
+    for (const size_t pool : {NAILS, ROCKETS, CELLS})
+        missing += 1 - float(marine.gear.ammo[pool]) / float(AMMO_CAP[pool]);
+    return 10 * missing;
+}
+
 // Titans sleep while a pylon stands.
 void offer_titan(Mind& mind) {
     if (bot_pylon_stands(mind.game.level)) return;
@@ -128,7 +136,8 @@ void offer_titan(Mind& mind) {
     for (int side = 0; side < 8; ++side) {
         const Vec2 off = heading_direction(TAU * float(side) / 8) * 576;
         const BotGoal goal{.kind = GoalKind::boss, .pos = ground(titan->pos) + off};
-        bot_score_goal(mind.choice, goal, mind.fitness + eagerness, 0.2f);
+        bot_score_goal(mind.choice, goal, mind.fitness + eagerness - supplies_missing(mind.marine),
+                       0.2f);
     }
 }
 
@@ -138,7 +147,7 @@ void offer_boss(Mind& mind) {
     });
     if (boss == mind.game.machines.end()) return;
     const BotGoal goal{.kind = GoalKind::boss, .pos = ground(boss->pos)};
-    offer_with_sides(mind, goal, 128, mind.fitness - 4, 0.2f);
+    offer_with_sides(mind, goal, 128, mind.fitness - 4 - supplies_missing(mind.marine), 0.2f);
 }
 
 // --- The sector's works

@@ -81,33 +81,6 @@ float danger_age(ProjectileType type) {
     return type == hook ? 0.04f : std::numeric_limits<float>::infinity();
 }
 
-// The place where the nearest of them comes to next.
-std::optional<Vec3> dangerous_shot(const Game& game, const Player& marine) {
-    std::optional<Vec3> nearest;
-    float distance = 430;
-    for (const Projectile& shot : game.projectiles) {
-        if (shot.from_marine || shot.age <= danger_age(shot.type)) continue;
-        const Vec3 next = shot.pos + shot.dir * 8;
-        const float away = length(ground(next - marine.pos));
-        if (away >= distance || bot_angle_off(marine, ground(next)) >= 1.3f) continue;
-        if (!world_line_clear(game.level, marine.pos, next)) continue;
-        distance = away;
-        nearest = next;
-    }
-    return nearest;
-}
-
-void shoot_down(const BotState& bot, const Game& game, const Player& marine, Vec3 shot,
-                BotSteer& steer) {
-    const size_t weapon = marine.gear.weapon;
-    if (weapon == SHOTGUN || weapon == NAILGUN || weapon == LIGHTNING) {
-        steer.aim = shot;
-        steer.fire = bot_aims_at(marine, shot, 0.07f);
-    }
-    const Vec2 way = way_to(ground(marine.pos), ground(shot));
-    steer.move = bot_steer_probe(game.level, marine, Vec2{-way.z, way.x} * bot.strafe_sign);
-}
-
 // --- Where to stand
 
 // It strikes that far with all that it strikes with. Gunners only box when they have lost their
@@ -195,25 +168,44 @@ bool breaks_off_for_rounds(const Game& game, const Player& marine) {
     return !bot_has_gun(marine) && std::ranges::any_of(game.pickups, loads);
 }
 
-// Never from a boss that comes after it: that one strikes harder at who runs than at who fights.
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
     const auto heals = [](const Pickup& pickup) {
         return pickup.kind == PickupKind::health && !pickup.taken;
     };
-    const bool stays_behind = !is_boss_kind(focus.machine.kind) || bot_saves_rounds(focus.machine);
-    return marine.health < 40 && stays_behind &&
-           length(ground(focus.threat.pos - marine.pos)) > 330 &&
+    return bot_is_weak(game, marine) && length(ground(focus.threat.pos - marine.pos)) > 330 &&
            std::ranges::any_of(game.pickups, heals);
 }
 
 }  // namespace
+
+std::optional<Vec3> bot_dangerous_shot(const Game& game, const Player& marine) {
+    std::optional<Vec3> nearest;
+    float distance = 430;
+    for (const Projectile& shot : game.projectiles) {
+        if (shot.from_marine || shot.age <= danger_age(shot.type)) continue;
+        const Vec3 next = shot.pos + shot.dir * 8;
+        const float away = length(ground(next - marine.pos));
+        if (away >= distance || bot_angle_off(marine, ground(next)) >= 1.3f) continue;
+        if (!world_line_clear(game.level, marine.pos, next)) continue;
+        distance = away;
+        nearest = next;
+    }
+    return nearest;
+}
+
+void bot_shoot_down(const Player& marine, Vec3 shot, BotSteer& steer) {
+    const size_t weapon = marine.gear.weapon;
+    if (weapon != SHOTGUN && weapon != NAILGUN && weapon != LIGHTNING) return;
+    steer.aim = shot;
+    steer.fire = bot_aims_at(marine, shot, 0.07f);
+}
 
 void bot_combat_step(BotState& bot, const Game& game, const Player& marine, BotSteer& steer) {
     const Vec2 at = ground(marine.pos);
     const std::optional<BotFocus> focus = focus_choose(bot, game, at);
     if (!focus) return bot_pursue_goal(bot, game, marine, steer);
     bot.retreat_budget = std::max(bot.retreat_budget - TICK, 0.0f);
-    const std::optional<Vec3> shot = dangerous_shot(game, marine);
+    const std::optional<Vec3> shot = bot_dangerous_shot(game, marine);
     if (breaks_off_for_rounds(game, marine) ||
         (!shot && breaks_off_for_health(game, marine, *focus)))
         return bot_pursue_goal(bot, game, marine, steer);
@@ -222,7 +214,9 @@ void bot_combat_step(BotState& bot, const Game& game, const Player& marine, BotS
     steer = {.aim = marine.pos, .fighting = true};
     bool is_under_way = false;
     if (shot) {
-        shoot_down(bot, game, marine, *shot, steer);
+        bot_shoot_down(marine, *shot, steer);
+        const Vec2 way = way_to(at, ground(*shot));
+        steer.move = bot_steer_probe(game.level, marine, Vec2{-way.z, way.x} * bot.strafe_sign);
     } else {
         keep_distance(bot, game, marine, *focus, steer);
         bot_aim_at_machine(game, marine, *focus, steer);

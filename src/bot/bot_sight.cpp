@@ -26,6 +26,10 @@ bool bot_has_gun(const Player& marine) {
     return false;
 }
 
+bool bot_is_weak(const Game& game, const Player& marine) {
+    return marine.health < 50 + 5 * int(std::min(game.cycle - 1, 4u));
+}
+
 float bot_angle_off(const Player& marine, Vec2 point) {
     return std::abs(angle_wrap(heading_of(point - ground(marine.pos)) - marine.yaw));
 }

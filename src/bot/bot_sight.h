@@ -13,6 +13,9 @@ bool bot_aims_at(const Player& marine, Vec3 point, float cone);
 // A gun with rounds: fists reach nothing that hangs or stands far off.
 bool bot_has_gun(const Player& marine);
 
+// So badly hurt that it looks for health first; sooner in later cycles, where machines hit harder.
+bool bot_is_weak(const Game& game, const Player& marine);
+
 // How far a point on the ground lies from the middle of the marine's view, in radians.
 float bot_angle_off(const Player& marine, Vec2 point);
 

@@ -228,14 +228,6 @@ void surfacing_dodge(Danger& danger, const Machine& machine) {
     if (length(danger.at - hole) < 260) flee_strike(danger, hole, 4);
 }
 
-// Titans turn too slowly to follow who runs across their beam.
-void titan_dodge(Danger& danger, const Titan& titan, const Player& marine) {
-    const bool fires = titan.phase == TitanPhase::fire || titan.phase == TitanPhase::salvo;
-    if (!titan.alive || !fires || titan.target != marine.id) return;
-    const Vec2 along = heading_direction(heading_of(ground(titan.aim)));
-    step_off_line(danger, ground(titan.pos), along, 6, 4);
-}
-
 // --- What flies, falls and burns
 
 // A shot from the sky counts the more, the sooner it strikes.
@@ -299,7 +291,6 @@ Danger danger_of(const BotState& bot, const Game& game, const Player& marine) {
                 threat.noticed ? bot_machine(game, threat.machine_id) : nullptr)
             machine_dodge(danger, *machine);
     for (const Machine& machine : game.machines) surfacing_dodge(danger, machine);
-    for (const Titan& titan : game.titan.list) titan_dodge(danger, titan, marine);
     for (const Projectile& shot : game.projectiles) shot_dodge(danger, level, shot);
     if (level.meteors)
         for (const StormRing& ring : level.meteors->rings) meteor_dodge(danger, ring);
@@ -322,21 +313,4 @@ void bot_read_threats(const BotState& bot, const Game& game, const Player& marin
         steer.move = way;
         return;
     }
-}
-
-std::optional<Vec2> bot_find_cover(const Game& game, const Player& marine, Vec3 threat,
-                                   float floor) {
-    constexpr int RINGS = 3, SPOTS = 12;
-    const Level& level = game.level;
-    const Vec2 at = ground(marine.pos);
-    for (int i = 0; i < RINGS * SPOTS; ++i) {
-        const float radius = 80 * float(1 + i / SPOTS);
-        const Vec2 spot = at + heading_direction(TAU * float(i % SPOTS) / SPOTS) * radius;
-        const float height = level_floor_at(level, spot);
-        if (std::abs(height - floor) < 40 &&
-            !world_line_clear(level, at_height(spot, height + 40), threat) &&
-            path_segment_walkable(level, at, spot))
-            return spot;
-    }
-    return {};
 }

@@ -7,6 +7,8 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/trig.h"
+#include "bot/bot_aim.h"
+#include "bot/bot_cover.h"
 #include "bot/bot_fight.h"
 #include "bot/bot_move.h"
 #include "bot/bot_sight.h"
@@ -124,10 +126,11 @@ std::optional<Vec2> way_to_stand(BotState& bot, const Duel& duel, Vec2 stand) {
     const float distance = length(stand - duel.at);
     if (distance < 10) return round * 0.3f;
     const Vec2 ahead = (stand - duel.at) * (1 / distance);
-    if (path_segment_walkable(duel.game.level, duel.at, duel.at + ahead * 60))
+    const bool is_near = bot.titan_distance < 1100;  // else a shut gate may lie between
+    if (is_near && path_segment_walkable(duel.game.level, duel.at, duel.at + ahead * 60))
         return ahead * std::min(distance / 50, 1.0f);
     if (const auto way = bot_chase_replan(bot, duel.game, duel.at, stand)) return way;
-    return bot.titan_distance < 1100 ? std::optional(round * 0.8f) : std::nullopt;
+    return is_near ? std::optional(round * 0.8f) : std::nullopt;
 }
 
 // Thrown up by a pad, the marine hovers to behind the titan, where the core is.
@@ -176,35 +179,10 @@ Vec2 foot_push(const Duel& duel) {
     return push * 1.5f;
 }
 
-// Whether the marine hides or is hidden from what the titan fires now.
-bool hide_step(const Duel& duel, BotSteer& steer) {
-    using enum TitanPhase;
-    const Titan& titan = duel.titan;
-    const bool beams = duel.is_threatened && is_in(titan.phase, {fire, salvo}) &&
-                       (titan.kind == TitanKind::forge || titan.kind == TitanKind::bastion);
-    const bool bursts =
-        titan.kind == TitanKind::herald && titan.phase == shockwave && titan.ring_kind == 2;
-    if (!beams && !bursts) return false;
-    const float floor = level_floor_at(duel.game.level, duel.at);
-    if (!world_line_clear(duel.game.level, at_height(duel.at, floor + 40), duel.core)) {
-        steer.move = {};
-        return true;
-    }
-    const auto cover = bot_find_cover(duel.game, duel.marine, duel.core, floor);
-    if (cover) steer.move = length(*cover - duel.at) > 12 ? way_to(duel.at, *cover) : Vec2{};
-    return cover.has_value();
-}
-
-void beam_dodge(const Duel& duel, BotSteer& steer) {
-    const Titan& titan = duel.titan;
-    const bool fires =
-        duel.is_threatened && is_in(titan.phase, {TitanPhase::fire, TitanPhase::salvo});
-    if (!fires || (titan.kind == TitanKind::pylon && !duel.marine.on_ground)) return;
-    const Vec2 along = heading_direction(heading_of(ground(titan.aim)));
-    const Vec2 across{-along.z, along.x};
-    const Vec2 away = dot(duel.at - duel.foe, across) > 0 ? across : -across;
-    steer.move = bot_steer_probe(duel.game.level, duel.marine, away);
-    if (steer.move == Vec2{}) steer.move = bot_steer_probe(duel.game.level, duel.marine, -away);
+// The wave that reaches who jumps as well: it only stops at a corner.
+bool tall_wave_comes(const Titan& titan) {
+    return titan.kind == TitanKind::herald && titan.phase == TitanPhase::shockwave &&
+           titan.ring_kind == 2;
 }
 
 // A wave that is at the marine in a moment.
@@ -250,13 +228,21 @@ void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size
 
     const bool is_open = duel->titan.alive && titan_core_is_open(duel->titan, duel->form);
     steer = {.aim = duel->core, .fighting = true};
-    if (!stand_step(bot, *duel, is_open, steer)) return bot_combat_step(bot, game, marine, steer);
-    if (!hide_step(*duel, steer)) beam_dodge(*duel, steer);
+    if (!stand_step(bot, *duel, is_open, steer)) {
+        bot.titans_rest_until = bot.clock + 5;
+        return bot_combat_step(bot, game, marine, steer);
+    }
+    if (tall_wave_comes(duel->titan)) bot_hide(game, marine, duel->core, 0, steer);
     steer.move += foot_push(*duel);
     const Vec2 wanted = steer.move;
     steer.move = bot_steer_probe(game.level, marine, wanted);
     steer.second_button = ring_comes(*duel);
     free_itself(bot, *duel, wanted, steer);
-    steer.fire = is_open && core_is_exposed(*duel, index) &&
-                 bot_aims_at(marine, duel->core, 40 / bot.titan_distance + 0.05f);
+    if (marine.on_ground) bot_read_threats(bot, game, marine, steer);
+    const bool is_exposed = is_open && core_is_exposed(*duel, index);
+    const bool on_target = bot_aims_at(marine, duel->core, 40 / bot.titan_distance + 0.05f);
+    steer.fire = is_exposed && bot_pulls_trigger(marine, on_target);
+    steer.shoulder = is_exposed && on_target;
+    const auto shot = is_exposed ? std::nullopt : bot_dangerous_shot(game, marine);
+    if (shot) bot_shoot_down(marine, *shot, steer);
 }

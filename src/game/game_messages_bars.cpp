@@ -107,7 +107,9 @@ void boss_bar_step(Game& game, float seconds) {
 
     const std::vector<uint8_t> guards = guards_of_shut_doors(game.level);
     for (const Machine& machine : game.machines) {
-        if (!is_boss_kind(machine.kind) && !list_has(guards, machine.id)) continue;
+        // A guard that dies opens its door in the same tick, and its bar has yet to run empty.
+        const bool has_bar = hud.boss_bar && hud.boss_bar->id == machine.id;
+        if (!has_bar && !is_boss_kind(machine.kind) && !list_has(guards, machine.id)) continue;
         const float distance = length(ground(machine.pos - marine.pos));
         const Fighter fighter{
             .id = machine.id,

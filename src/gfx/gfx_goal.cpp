@@ -142,6 +142,7 @@ constexpr float BOSS_MEMORY = 8;
 struct Sighting {
     RadarContact contact{};
     bool alerted = false;
+    MachineKind kind = MachineKind::none;  // also a titan's
 };
 
 ContactClass contact_class(const Machine& machine) {
@@ -157,7 +158,8 @@ std::vector<Sighting> sightings_of(const Game& game) {
         all.push_back({
             {machine.id, ground(machine.pos), machine.yaw, health, game.clock,
              contact_class(machine)},
-            machine.awake
+            machine.awake,
+            machine.kind
         });
     }
     const auto& titans = game.titan.list;
@@ -207,17 +209,25 @@ void contacts_step(MapRadarState& radar, const Game& game, const Player* marine,
 constexpr float FARTHEST_ATTACKER = 1920;
 constexpr size_t MOST_MARKS = 6;
 
-// The nearest machine that knows of the marines gets the blame.
-const Sighting* attacker_of(const std::vector<Sighting>& sightings, Vec2 at) {
-    const Sighting* nearest = nullptr;
-    float best = FARTHEST_ATTACKER;
+using HarmByKind = std::array<int, MACHINE_KINDS>;
+
+// The nearest machine that knows of the marines gets the blame, but before all others one of the
+// kind that has done harm since.
+const Sighting* attacker_of(const std::vector<Sighting>& sightings, Vec2 at,
+                            const HarmByKind& before, const HarmByKind& now) {
+    const Sighting* guilty = nullptr;
+    float best = 2 * FARTHEST_ATTACKER;
     for (const Sighting& sighting : sightings) {
         const float distance = length(sighting.contact.pos - at);
-        if (!sighting.alerted || distance >= best) continue;
-        nearest = &sighting;
-        best = distance;
+        if (!sighting.alerted || distance >= FARTHEST_ATTACKER) continue;
+        const auto kind = size_t(sighting.kind);
+        const bool did_harm = kind < now.size() && now[kind] > before[kind];
+        const float innocence = distance + (did_harm ? 0 : FARTHEST_ATTACKER);
+        if (innocence >= best) continue;
+        guilty = &sighting;
+        best = innocence;
     }
-    return nearest;
+    return guilty;
 }
 
 void hit_mark(MapRadarState& radar, Vec2 pos, float clock) {
@@ -231,9 +241,11 @@ void hits_step(MapRadarState& radar, const Game& game, const Player* marine,
                const std::vector<Sighting>& sightings) {
     if (marine) {
         if (marine->alive && radar.last_health && marine->health < *radar.last_health)
-            if (const Sighting* attacker = attacker_of(sightings, ground(marine->pos)))
+            if (const Sighting* attacker = attacker_of(sightings, ground(marine->pos), radar.harm,
+                                                       game.harm.damage_by_kind))
                 hit_mark(radar, attacker->contact.pos, game.clock);
         radar.last_health = marine->health;
+        radar.harm = game.harm.damage_by_kind;
     }
     std::erase_if(radar.hits,
                   [&](const HitMark& mark) { return game.clock - mark.time >= HIT_MARK_TIME; });

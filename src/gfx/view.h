@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/vectors.h"
+#include "levels/levels.h"
 #include "textures/texture.h"
 
 struct Player;
@@ -180,7 +181,8 @@ struct MapRadarState {
     std::vector<HitMark> hits{};
     std::vector<RouteCell> route{};
     std::optional<int> last_health{};
-    uint64_t sector = 0;  // the entry that it belongs to
+    std::array<int, MACHINE_KINDS> harm{};  // done to marines so far
+    uint64_t sector = 0;                    // the entry that it belongs to
     std::optional<std::array<int, 4>> route_key{};
     std::optional<std::array<int, 4>> task_key{};  // what the next two were chosen for
     size_t task = 0;

@@ -42,6 +42,7 @@ void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine
     if (marine.alive) {
         hud_draw_crosshair(page);
         hud_draw_hit_marker(page, hud_hit_marker_strength(game));
+        hud_draw_hurt_arrows(page, marine, view.map_radar.hits, game.clock);
     }
     hud_draw_status_corner(page, marine, game.kills, game.machines_spawned,
                            objective_progress_lines(game), int(game.cycle));

@@ -10,8 +10,10 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "base/trig.h"
 #include "game/settings.h"
 #include "gfx/gfx.h"
+#include "gfx/gfx_shapes.h"
 #include "hud/hud.h"
 
 namespace {
@@ -190,6 +192,21 @@ void hud_draw_hit_marker(Canvas& canvas, float strength) {
             canvas_fill_rect(canvas, int(canvas.width) / 2 + k * dx * s,
                              int(canvas.height) / 2 + k * dy * s, s, s, colour);
         }
+    }
+}
+
+void hud_draw_hurt_arrows(Canvas& canvas, const Player& marine, std::span<const HitMark> hits,
+                          float clock) {
+    constexpr float RADIUS = 30, SIZE = 8;  // units
+    const auto s = float(hud_layout(canvas).scale);
+    const ClipRect whole{0, 0, int(canvas.width), int(canvas.height)};
+    const Vec2 middle{float(canvas.width) / 2, float(canvas.height) / 2};
+    for (const HitMark& hit : hits) {
+        const float angle = heading_of(hit.pos - ground(marine.pos)) - marine.yaw - PI / 2;
+        const float fade = 1 - clamp((clock - hit.time) / HIT_MARK_TIME, 0, 1);
+        const ShapePlace at{canvas, whole, middle + heading_direction(angle) * (RADIUS * s)};
+        canvas_draw_arrow(at, angle, SIZE * s, 0x100404, 0.9f * fade, s);
+        canvas_draw_arrow(at, angle, SIZE * s, 0xFF3020, fade);
     }
 }
 

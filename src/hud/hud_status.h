@@ -27,6 +27,10 @@ constexpr int MESSAGE_BOTTOM = 43;  // banners begin there
 void hud_draw_message(Canvas& canvas, std::string_view text, int bottom = MESSAGE_BOTTOM);
 void hud_draw_crosshair(Canvas& canvas);
 void hud_draw_hit_marker(Canvas& canvas, float strength);
+
+// Round the crosshair: where the marine has been hit from. Up is straight ahead.
+void hud_draw_hurt_arrows(Canvas& canvas, const Player& marine, std::span<const HitMark> hits,
+                          float clock);
 void hud_draw_fps(Canvas& canvas);
 
 // 1 at the moment at which the local marine hits where it hurts, 0 soon after.
