@@ -39,8 +39,8 @@ std::optional<float> outline_hit(const Rig& rig, const Machine& machine, Vec3 or
         return Vec3{way.x * c + way.z * s, way.y, way.z * c - way.x * s};
     };
     const Vec3 from = into_rig(origin - machine.pos), ahead = into_rig(direction);
-    std::vector<Vec3> places, normals;
-    rig_skin_vertices(rig, machine_layers(rig, machine), stance.bends, places, normals);
+    const std::vector<Vec3> places =
+        rig_skin_places(rig, machine_layers(rig, machine), stance.bends);
     const std::vector<uint8_t> hidden = machine_hidden_parts(rig, machine);
     std::optional<float> nearest;
     for (const auto& [fill, uv, vertex, corner] : rig.faces) {

@@ -14,23 +14,12 @@ constexpr float LINE_STEP = 14;
 constexpr float RAY_STEP = 4;
 constexpr float SIGHT_GAP = 2;  // between a line and the floor or ceiling
 
-bool is_open(CellKind kind) {
-    return kind == CellKind::open || kind == CellKind::door;
-}
-
 bool is_standing_rubble(const CellSet& set) {
     return set.kind == CellSetKind::rubble && set.state < 0;
 }
 
-// Nothing when the cell lies outside or the level has no links.
-const CellLinks* links_of(const Level& level, Cell cell) {
-    if (!world_has_cell(level, cell)) return nullptr;
-    const size_t index = world_index(level, cell);
-    return index < level.links.size() ? &level.links[index] : nullptr;
-}
-
 bool has_standing_rubble(const Level& level, Cell cell) {
-    if (const CellLinks* links = links_of(level, cell)) {
+    if (const CellLinks* links = world_links_at(level, cell)) {
         if (links->rubble == 0) return false;
         if (is_standing_rubble(level.cell_sets[links->rubble - 1])) return true;
         // Blown away, but another heap may lie on the same cell.
@@ -87,7 +76,7 @@ Column column_of(const Level& level, Cell cell) {
     if (level.outdoor && !under_sky) column.top = world_cell_ceiling_top(level, cell);
     if (!column.inside) return column;
     const CellKind kind = level.kind[world_index(level, cell)];
-    column.solid = !is_open(kind);
+    column.solid = !cell_kind_is_open(kind);
     if (kind == CellKind::door) column.door = world_door_at(level, cell);
     if (has_standing_rubble(level, cell)) column.rubble_top = column.floor + RUBBLE_HEIGHT;
     column.obstacles = obstacles_of(level, cell);
@@ -195,10 +184,6 @@ bool obstacle_stops_body(const KitObstacle& obstacle, Vec2 at, float radius, flo
 
 }  // namespace
 
-bool world_cell_is_open(const Level& level, Cell cell) {
-    return world_has_cell(level, cell) && is_open(level.kind[world_index(level, cell)]);
-}
-
 bool world_cell_is_free(const Level& level, Cell cell) {
     if (!world_cell_is_open(level, cell)) return false;
     if (level.kind[world_index(level, cell)] == CellKind::open) return true;
@@ -211,9 +196,7 @@ bool world_cell_is_under_sky(const Level& level, Cell cell) {
            level.ceil[world_index(level, cell)] >= OPEN_SKY;
 }
 
-const MovingFloor* world_lift_at(const Level& level, Cell cell) {
-    if (const CellLinks* links = links_of(level, cell))
-        return links->lift ? &level.lifts[links->lift - 1] : nullptr;
+const MovingFloor* world_lift_search(const Level& level, Cell cell) {
     const auto lift = std::ranges::find_if(level.lifts, [&](const MovingFloor& floor) {
         return Cell{floor.cx, floor.cz} == cell;
     });
@@ -227,25 +210,15 @@ bool is_beside_lift(const Level& level, Cell cell) {
 }
 
 const Door* world_door_at(const Level& level, Cell cell) {
-    if (const CellLinks* links = links_of(level, cell))
+    if (const CellLinks* links = world_links_at(level, cell))
         return links->door ? &level.doors[links->door - 1] : nullptr;
     const auto door = std::ranges::find_if(
         level.doors, [&](const Door& each) { return list_has(each.cells, cell); });
     return door == level.doors.end() ? nullptr : &*door;
 }
 
-float world_floor_at(const Level& level, Cell cell) {
-    if (const MovingFloor* lift = world_lift_at(level, cell))
-        return mix(lift->from, lift->to, lift->t);
-    return world_has_cell(level, cell) ? level.floor[world_index(level, cell)] : 0;
-}
-
 float level_floor_at(const Level& level, Vec2 at) {
     return world_floor_at(level, world_cell_at(at));
-}
-
-float world_ceiling_at(const Level& level, Cell cell) {
-    return world_has_cell(level, cell) ? level.ceil[world_index(level, cell)] : 160;
 }
 
 float world_cell_ceiling_top(const Level& level, Cell cell) {

@@ -33,8 +33,15 @@ constexpr Vec2 cell_centre(Cell cell) {
     return {(float(cell.x) + 0.5f) * CELL_SIZE, (float(cell.z) + 0.5f) * CELL_SIZE};
 }
 
-// The level has the cell and it is no wall. Doors count as open, shut or not.
-bool world_cell_is_open(const Level& level, Cell cell);
+constexpr bool cell_kind_is_open(CellKind kind) {
+    return kind == CellKind::open || kind == CellKind::door;
+}
+
+// The level has the cell and it is no wall. Doors count as open, shut or not. Like the other
+// queries of a single cell it is inline: a tick asks a hundred thousand times.
+inline bool world_cell_is_open(const Level& level, Cell cell) {
+    return world_has_cell(level, cell) && cell_kind_is_open(level.kind[world_index(level, cell)]);
+}
 
 // The same, but shut doors count as walls.
 bool world_cell_is_free(const Level& level, Cell cell);
@@ -42,15 +49,33 @@ bool world_cell_is_free(const Level& level, Cell cell);
 // No roof over it: an outdoor level has the sky there.
 bool world_cell_is_under_sky(const Level& level, Cell cell);
 
-const MovingFloor* world_lift_at(const Level& level, Cell cell);
+// What stands in the cell; nothing when it lies outside or the level has no links.
+inline const CellLinks* world_links_at(const Level& level, Cell cell) {
+    if (!world_has_cell(level, cell)) return nullptr;
+    const size_t index = world_index(level, cell);
+    return index < level.links.size() ? &level.links[index] : nullptr;
+}
+
+const MovingFloor* world_lift_search(const Level& level, Cell cell);  // without links
+inline const MovingFloor* world_lift_at(const Level& level, Cell cell) {
+    if (const CellLinks* links = world_links_at(level, cell))
+        return links->lift ? &level.lifts[links->lift - 1] : nullptr;
+    return world_lift_search(level, cell);
+}
 const Door* world_door_at(const Level& level, Cell cell);
 
 // Height of the floor, lifts included; 0 outside of the grid.
-float world_floor_at(const Level& level, Cell cell);
+inline float world_floor_at(const Level& level, Cell cell) {
+    if (const MovingFloor* lift = world_lift_at(level, cell))
+        return mix(lift->from, lift->to, lift->t);
+    return world_has_cell(level, cell) ? level.floor[world_index(level, cell)] : 0;
+}
 float level_floor_at(const Level& level, Vec2 at);
 
 // 160 outside of the grid.
-float world_ceiling_at(const Level& level, Cell cell);
+inline float world_ceiling_at(const Level& level, Cell cell) {
+    return world_has_cell(level, cell) ? level.ceil[world_index(level, cell)] : 160;
+}
 
 // The ceiling as seen from outside, with the thickness of the roof.
 float world_cell_ceiling_top(const Level& level, Cell cell);

@@ -17,6 +17,16 @@
 
 enum class RagdollJointKind : uint8_t { ball, hinge, mirrored_hinge, cone };
 
+// What a body has around it while it stays near the centre. Where all is open, a point between
+// floor and ceiling touches nothing.
+struct Clearing {
+    Vec3 centre{};
+    float slack = -1;  // none yet
+    float floor = -1e9f;
+    float ceiling = 1e9f;
+    bool is_open = false;
+};
+
 struct RagdollBody {
     std::vector<Vec3> probe_points{};  // kept out of walls and floors
     size_t part = 0;
@@ -34,7 +44,9 @@ struct RagdollBody {
     Vec3 capsule_start{};
     Vec3 capsule_end{};
     float radius = 0;
-    float reach = 0;  // of the capsule from the centre
+    float reach = 0;        // of the capsule from the centre
+    float probe_reach = 0;  // of the probe points
+    Clearing clearing{};    // of this tick
 };
 
 struct RagdollJoint {

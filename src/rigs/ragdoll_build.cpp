@@ -138,6 +138,8 @@ void body_shape(RagdollBody& body, const Points& points) {
     body_weigh(body, size);
     body_fit_capsule(body, size, (low + high) * 0.5f);
     body.probe_points = body_probes(points, body.centre);
+    for (const Vec3 point : body.probe_points)
+        body.probe_reach = std::max(body.probe_reach, length(point));
 }
 
 // A body that carries nothing at all.

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "levels/world.h"
@@ -62,6 +64,28 @@ std::optional<Contact> contact_at(const Level& level, Vec3 point) {
     return {};
 }
 
+bool lies_within(const Clearing& clearing, const RagdollBody& body) {
+    const Vec3 way = body.position - clearing.centre;
+    return std::abs(way.x) <= clearing.slack && std::abs(way.z) <= clearing.slack;
+}
+
+// Looks at all cells that the body reaches, and a little farther, so that it serves for a while.
+Clearing clearing_round(const Level& level, const RagdollBody& body) {
+    constexpr float SLACK = 8;
+    const float reach = body.probe_reach + SLACK + 1;  // and 1 for rounding
+    Clearing out{.centre = body.position, .slack = SLACK};
+    const Cell first = world_cell_at({body.position.x - reach, body.position.z - reach});
+    const Cell last = world_cell_at({body.position.x + reach, body.position.z + reach});
+    for (int z = first.z; z <= last.z; ++z)
+        for (int x = first.x; x <= last.x; ++x) {
+            if (!world_cell_is_free(level, {x, z})) return {.centre = out.centre, .slack = SLACK};
+            out.floor = std::max(out.floor, world_floor_at(level, {x, z}));
+            out.ceiling = std::min(out.ceiling, world_ceiling_at(level, {x, z}));
+        }
+    out.is_open = true;
+    return out;
+}
+
 // How far the point has come in this substep.
 Vec3 way_of(const RagdollBody& body, Vec3 point) {
     return body.position + body.orientation * point -
@@ -100,6 +124,10 @@ void impact_note(Ragdoll& ragdoll, const RagdollBody& body, Vec3 point, float sp
 
 void solve_probe_point(Ragdoll& ragdoll, const Level& level, RagdollBody& body, Vec3 point) {
     const Vec3 offset = body.orientation * point;
+    if (!lies_within(body.clearing, body)) body.clearing = clearing_round(level, body);
+    const float height = body.position.y + offset.y;
+    if (body.clearing.is_open && height >= body.clearing.floor && height <= body.clearing.ceiling)
+        return;
     const auto contact = contact_at(level, body.position + offset);
     if (!contact) return;
     const auto [normal, depth] = *contact;

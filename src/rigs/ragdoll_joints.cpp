@@ -10,11 +10,6 @@ constexpr float radians(float degrees) {
     return degrees * (PI / 180);
 }
 
-// The same turn with a real part of 0 or more: the short way round.
-Quat short_way(Quat q) {
-    return q.w < 0 ? -q : q;
-}
-
 // The angle by which `turn` goes about an axis of length 1.
 float twist_about(Quat turn, Vec3 axis) {
     return 2 * arc_tangent(dot({turn.x, turn.y, turn.z}, axis), turn.w);
@@ -99,50 +94,6 @@ void correct_distance(RagdollBody& a, Vec3 offset_a, RagdollBody& b, Vec3 offset
 }
 
 }  // namespace
-
-// Most turns of a substep are small. Three terms of a series give them to the last bit, and in a
-// quarter of the time.
-Vec3 rotation_vector(Quat turn) {
-    const auto [x, y, z, w] = short_way(turn);
-    const Vec3 axis{x, y, z};
-    const float square = dot(axis, axis) / std::max(w * w, 1e-9f);
-    if (square < 0.002f) return axis * (2 / w * (1 - square * (1 / 3.0f - square / 5)));
-    const float size = length(axis);
-    return axis * (2 * arc_tangent(size, w) / size);
-}
-
-Quat rotation_by(Vec3 vector) {
-    const float square = dot(vector, vector);
-    if (square < 0.01f) {
-        const Vec3 axis = vector * (0.5f - square * (1 / 48.0f - square / 3840));
-        return {axis.x, axis.y, axis.z, 1 - square * (1 / 8.0f - square / 384)};
-    }
-    const float angle = std::sqrt(square);
-    const auto [c, s] = heading_direction(angle / 2);
-    const Vec3 axis = vector * (s / angle);
-    return {axis.x, axis.y, axis.z, c};
-}
-
-Quat rotate_by_vector(Quat orientation, Vec3 vector) {
-    return normalized(rotation_by(vector) * orientation);
-}
-
-Vec3 twist_response(const RagdollBody& body, Vec3 twist) {
-    const Vec3 own = inverse(body.orientation) * twist;
-    const auto [x, y, z] = body.inverse_inertia;
-    return body.orientation * Vec3{own.x * x, own.y * y, own.z * z};
-}
-
-float push_response(const RagdollBody& body, Vec3 offset, Vec3 direction) {
-    const Vec3 twist = cross(offset, direction);
-    return body.inverse_mass + dot(twist, twist_response(body, twist));
-}
-
-void correct_at_point(RagdollBody& body, Vec3 offset, Vec3 push) {
-    body.position += push * body.inverse_mass;
-    body.orientation =
-        rotate_by_vector(body.orientation, twist_response(body, cross(offset, push)));
-}
 
 ClosestPoints closest_points(Vec3 start_a, Vec3 end_a, Vec3 start_b, Vec3 end_b) {
     const Vec3 a = end_a - start_a, b = end_b - start_b, between = start_a - start_b;

@@ -112,6 +112,7 @@ void ragdoll_step(Ragdoll& ragdoll, float seconds, const Level& level) {
     for (RagdollBody& body : ragdoll.bodies) {
         body.previous_position = body.position;
         body.previous_orientation = body.orientation;
+        body.clearing = {};
     }
     if (ragdoll.frozen) return;
 

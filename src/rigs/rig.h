@@ -219,6 +219,10 @@ Vec3 rig_part_model_point(const Rig& rig, std::span<const ClipLayer> layers, con
 void rig_skin_vertices(const Rig& rig, std::span<const ClipLayer> layers, const PartBends& bends,
                        std::vector<Vec3>& positions, std::vector<Vec3>& normals);
 
+// The places alone.
+std::vector<Vec3> rig_skin_places(const Rig& rig, std::span<const ClipLayer> layers,
+                                  const PartBends& bends);
+
 Bone bone_of(const PartMatrix& matrix);
 
 // Draws all that hangs on the bone as this one point.

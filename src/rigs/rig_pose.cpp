@@ -121,17 +121,32 @@ Vec3 rig_part_model_point(const Rig& rig, std::span<const ClipLayer> layers, con
     return rig_pose_evaluate(rig, layers, bends)[part] * rig.parts[part].pivot;
 }
 
-void rig_skin_vertices(const Rig& rig, std::span<const ClipLayer> layers, const PartBends& bends,
-                       std::vector<Vec3>& positions, std::vector<Vec3>& normals) {
-    const std::vector<PartMatrix> matrices = rig_pose_evaluate(rig, layers, bends);
-    positions.clear();
-    normals.clear();
+namespace {
+
+void places_skin(const Rig& rig, std::span<const PartMatrix> matrices, std::vector<Vec3>& places) {
+    places.clear();
     for (size_t i = 0; i < rig.positions.size(); ++i) {
         const auto [a, b, weight] = rig.bindings[i];
         const Vec3 place = matrices[a] * rig.positions[i];
-        positions.push_back(weight > 0 ? mix(place, matrices[b] * rig.positions[i], weight)
-                                       : place);
+        places.push_back(weight > 0 ? mix(place, matrices[b] * rig.positions[i], weight) : place);
     }
+}
+
+}  // namespace
+
+std::vector<Vec3> rig_skin_places(const Rig& rig, std::span<const ClipLayer> layers,
+                                  const PartBends& bends) {
+    std::vector<Vec3> places;
+    places.reserve(rig.positions.size());
+    places_skin(rig, rig_pose_evaluate(rig, layers, bends), places);
+    return places;
+}
+
+void rig_skin_vertices(const Rig& rig, std::span<const ClipLayer> layers, const PartBends& bends,
+                       std::vector<Vec3>& positions, std::vector<Vec3>& normals) {
+    const std::vector<PartMatrix> matrices = rig_pose_evaluate(rig, layers, bends);
+    places_skin(rig, matrices, positions);
+    normals.clear();
     for (const RigCorner& corner : rig.corners) {
         const auto [a, b, weight] = rig.bindings[corner.vertex];
         Vec3 normal = matrices[a].rotation * corner.normal;
