@@ -7,7 +7,6 @@
 #include "duties.h"
 #include "enemies/squad.h"
 #include "enemies/tactics.h"
-#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "small_game.h"

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "base/lists.h"
-#include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/titans.h"

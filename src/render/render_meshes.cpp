@@ -78,8 +78,7 @@ std::vector<ModelVertex> box_vertices() {
     return out;
 }
 
-}  // namespace
-
+// Replaces the mesh under that key.
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                  std::span<const ModelVertex> vertices) {
     std::vector<GpuMesh>& meshes = cache.meshes[size_t(key.kind)];
@@ -91,14 +90,7 @@ void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                          gpu_buffer_of<uint32_t>(card, gpu::BufferUsage::index, shape.order)};
 }
 
-void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
-                         std::span<const NamedRig> rigs) {
-    for (size_t i = 0; i < rigs.size(); ++i) {
-        mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
-    }
-    mesh_upload(cache, card, {.kind = MeshKind::box}, box_vertices());
-}
-
+// Three vertices for each face of the rig.
 std::vector<ModelVertex> rig_vertices(const Rig& rig) {
     std::vector<ModelVertex> out;
     out.reserve(rig.faces.size() * 3);
@@ -114,6 +106,16 @@ std::vector<ModelVertex> rig_vertices(const Rig& rig) {
         }
     }
     return out;
+}
+
+}  // namespace
+
+void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
+                         std::span<const NamedRig> rigs) {
+    for (size_t i = 0; i < rigs.size(); ++i) {
+        mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
+    }
+    mesh_upload(cache, card, {.kind = MeshKind::box}, box_vertices());
 }
 
 void mesh_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,

@@ -1,4 +1,3 @@
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/trig.h"
