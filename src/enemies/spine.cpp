@@ -60,9 +60,11 @@ void trail_trim(Spine& spine) {
     float passed = 0;
     Vec3 from = spine.joints[0];
     size_t points = 0;
-    while (points < spine.trail.size() && passed <= kept) {
-        passed += length(spine.trail[points] - from);
-        from = spine.trail[points++];
+    for (const Vec3 point : spine.trail) {
+        if (passed > kept) break;
+        passed += length(point - from);
+        from = point;
+        ++points;
     }
     spine.trail.resize(std::min(std::max(points, size_t(2)), spine.trail.size()));
 }

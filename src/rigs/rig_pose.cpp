@@ -124,12 +124,13 @@ Vec3 rig_part_model_point(const Rig& rig, std::span<const ClipLayer> layers, con
 namespace {
 
 void places_skin(const Rig& rig, std::span<const PartMatrix> matrices, std::vector<Vec3>& places) {
-    places.clear();
-    for (size_t i = 0; i < rig.positions.size(); ++i) {
-        const auto [a, b, weight] = rig.bindings[i];
-        const Vec3 place = matrices[a] * rig.positions[i];
-        places.push_back(weight > 0 ? mix(place, matrices[b] * rig.positions[i], weight) : place);
-    }
+    places.resize(rig.positions.size());
+    const auto place_of = [&](Vec3 position, const RigBinding& binding) {
+        const Vec3 place = matrices[binding.a] * position;
+        if (!(binding.weight > 0)) return place;
+        return mix(place, matrices[binding.b] * position, binding.weight);
+    };
+    std::ranges::transform(rig.positions, rig.bindings, places.begin(), place_of);
 }
 
 }  // namespace
