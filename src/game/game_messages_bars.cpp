@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/lists.h"
+#include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
