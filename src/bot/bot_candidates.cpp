@@ -64,12 +64,13 @@ void offer_ammunition(Mind& mind, const BotGoal& goal, size_t pool) {
     bot_score_goal(mind.choice, goal, (1 - full) * (1 - full) * 26 + 6, 1);
 }
 
-// What lies at the feet of a boss that fights costs more than it gives.
+// What lies at the feet of a boss that fights costs more than it gives. A serpent is soon
+// elsewhere.
 bool is_under_boss(const Mind& mind, Vec2 at) {
     constexpr float BERTH = 70;
     return std::ranges::any_of(mind.bot.threats, [&](const ThreatEntry& threat) {
         const Machine* boss = threat.noticed ? bot_machine(mind.game, threat.machine_id) : nullptr;
-        return boss && is_boss_kind(boss->kind) && boss->awake &&
+        return boss && is_boss_kind(boss->kind) && !boss->body && boss->awake &&
                length(ground(boss->pos) - at) < bot_striking_reach(*boss) + BERTH;
     });
 }
