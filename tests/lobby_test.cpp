@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/json.h"
+#include "base/text.h"
 #include "online/lobby.h"
 
 namespace {
@@ -85,9 +86,16 @@ TEST(Lobby, OneThatStartsAnewTakesUpThePipesOfItsGames) {
 
 TEST(Lobby, StrangersFillItInVain) {
     TestLobby lobby;
-    const std::string body = fmt::format(R"({{"name":"{}","netver":"v"}})", std::string(5000, 'x'));
-    for (int stranger = 0; stranger < 5000; ++stranger) lobby.post("", "", body);
-    EXPECT_LT(lobby.list().size(), 1u << 20) << "more than games read";
-    lobby.wait(16);
+    for (const std::string_view letter : {"\\\"", "\\u0001", "\xff", "Ж"}) {
+        std::string text;
+        while (text.size() < 5000) text += letter;
+        const std::string body = fmt::format(
+            R"({{"name":"{0}","netver":"{0}","map":"{0}","phase":"{0}","options":{{"after":"{0}"}}}})",
+            text);
+        for (int stranger = 0; stranger < 2000; ++stranger) lobby.post("", "", body);
+        EXPECT_TRUE(text_is_utf8(lobby.list())) << letter;
+        EXPECT_LT(lobby.list().size(), 1u << 20) << "more than games read";
+        lobby.wait(16);
+    }
     EXPECT_EQ(lobby.post("").status, 201);
 }

@@ -81,6 +81,18 @@ TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
     }
 }
 
+// A guest's marine stands wherever its host says.
+TEST(Map, WhoStandsOutsideTheSectorHasNoWay) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(6), false);
+    for (const float x : {-500.0f, 9e5f}) {
+        game.players[0].pos.x = x;
+        MapRadarState radar;
+        EXPECT_TRUE(map_goal_route(radar, game));
+        EXPECT_TRUE(radar.route.empty());
+    }
+}
+
 // A machine is shown while it is seen and a little longer; whoever is hit learns from where.
 TEST(Map, RadarRemembersMachinesAndHits) {
     Game game = game_from_map("#######/#M   g#/#######");

@@ -19,7 +19,7 @@ constexpr size_t MOST_GAMES = 1000;
 constexpr size_t MOST_JOINS = 16;  // at a time, for one game
 constexpr size_t MOST_PIPES = 4000;
 constexpr size_t MOST_RETURNING = 400;
-constexpr size_t LONGEST_TEXT = 48;  // letters
+constexpr size_t LONGEST_TEXT = 48;
 constexpr size_t SECRET_LENGTH = 16;
 
 std::string random_hex() {
@@ -39,9 +39,11 @@ bool is_secret(std::string_view given, std::string_view secret) {
     return differences == 0;
 }
 
+// Games only send plain letters. One strange text would make the whole list unreadable for all.
 std::string text_of(const Json& json, std::string_view name) {
+    const auto is_plain = [](char c) { return c >= ' ' && c <= '~'; };
     const auto* text = json_text(json, name);
-    return text ? std::string(text_cut(*text, LONGEST_TEXT)) : "";
+    return text && std::ranges::all_of(*text, is_plain) ? text->substr(0, LONGEST_TEXT) : "";
 }
 
 void old_forget(LobbyBook& book, Instant now) {
