@@ -34,7 +34,8 @@ WeaponTask weapon_task(const BotState& bot, const Game& game, const Player& mari
         threat == bot.threats.end() ? nullptr : bot_machine(game, bot.focus_id);
     if (!machine) return task;
     task.tough = machine->health >= TOUGH_HEALTH;
-    task.small_spot = bot_saves_rounds(*machine) || machine->kind == MachineKind::boss_voidtyrant;
+    task.small_spot = task.soon_shut =
+        bot_saves_rounds(*machine) || machine->kind == MachineKind::boss_voidtyrant;
     task.distance = length(ground(threat->pos - marine.pos));
     task.size = machine_radius(*machine);
     return task;
