@@ -83,18 +83,6 @@ float danger_age(ProjectileType type) {
 
 // --- Where to stand
 
-// It strikes that far with all that it strikes with. Gunners only box when they have lost their
-// gun.
-float striking_reach(const Machine& machine) {
-    const bool boxes = gun_zones_broken(machine.kind, machine.parts.broken_zones);
-    float reach = 0;
-    for (const MachineAttack& attack : machine_attack_list(machine.kind, machine.form)) {
-        const bool blow = attack.kind == AttackKind::melee && (!attack.shared_clip || boxes);
-        if (blow || attack.kind == AttackKind::sweep) reach = std::max(reach, attack.reach);
-    }
-    return reach * machine_scale(machine);
-}
-
 // Bosses strike the hardest: they are fought from farther away, a great arsenal from beyond its
 // spear.
 float wanted_distance(const Player& marine, const Machine& machine) {
@@ -103,7 +91,7 @@ float wanted_distance(const Player& marine, const Machine& machine) {
     if (marine.gear.weapon == FIST) return distance;
     if (bot_saves_rounds(machine)) return SPEAR_BERTH;
     const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;
-    return std::max(distance * berth, striking_reach(machine) + 45);
+    return std::max(distance * berth, bot_striking_reach(machine) + 45);
 }
 
 void strafe_timer_step(BotState& bot) {

@@ -29,7 +29,7 @@ bool has_standing_rubble(const Level& level, Cell cell) {
     });
 }
 
-std::span<const uint32_t> obstacles_of(const Level& level, Cell cell) {
+inline std::span<const uint32_t> obstacles_of(const Level& level, Cell cell) {
     if (!world_has_cell(level, cell)) return {};
     const size_t index = world_index(level, cell);
     if (index >= level.obstacle_cells.size()) return {};
@@ -56,7 +56,7 @@ bool door_blocks_point(const Door& door, Vec2 at) {
 }
 
 // Open floor with no lift, door or rubble, as nearly all cells are: the grids alone tell all of it.
-bool is_plain_floor(const Level& level, Cell cell) {
+inline bool is_plain_floor(const Level& level, Cell cell) {
     if (!world_has_cell(level, cell)) return false;
     const size_t index = world_index(level, cell);
     if (index >= level.links.size() || level.kind[index] != CellKind::open) return false;
@@ -67,6 +67,7 @@ bool is_plain_floor(const Level& level, Cell cell) {
 // The space over one cell. Lines take many samples in each, so what they need is looked up once.
 struct Column {
     Cell cell{};
+    std::pair<Vec2, Vec2> sides{};
     bool inside = false;
     bool solid = true;
     const Door* door = nullptr;
@@ -78,10 +79,15 @@ struct Column {
 };
 
 Column column_of(const Level& level, Cell cell) {
-    Column column{.cell = cell, .inside = world_has_cell(level, cell)};
+    const Vec2 corner{float(cell.x) * CELL_SIZE, float(cell.z) * CELL_SIZE};
+    Column column{
+        .cell = cell,
+        .sides = {corner, corner + Vec2{CELL_SIZE, CELL_SIZE}},
+        .inside = world_has_cell(level, cell)
+    };
     const bool is_plain = is_plain_floor(level, cell);
     column.floor = is_plain ? level.floor[world_index(level, cell)] : world_floor_at(level, cell);
-    const bool under_sky = world_cell_is_under_sky(level, cell);
+    const bool under_sky = level.outdoor && world_cell_is_under_sky(level, cell);
     column.ceiling = under_sky ? INFINITY : world_ceiling_at(level, cell);
     if (level.outdoor && !under_sky) column.top = world_cell_ceiling_top(level, cell);
     if (!column.inside) return column;
@@ -96,9 +102,8 @@ Column column_of(const Level& level, Cell cell) {
 }
 
 bool column_holds(const Column& column, Vec2 at) {
-    const float x0 = float(column.cell.x) * CELL_SIZE;
-    const float z0 = float(column.cell.z) * CELL_SIZE;
-    return at.x >= x0 && at.x < x0 + CELL_SIZE && at.z >= z0 && at.z < z0 + CELL_SIZE;
+    const auto [low, high] = column.sides;
+    return at.x >= low.x && at.x < high.x && at.z >= low.z && at.z < high.z;
 }
 
 // Walls, shut doors and rubble.
