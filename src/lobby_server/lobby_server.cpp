@@ -66,7 +66,13 @@ void report_take(State& server, const std::string& report) {
     server.reports.push_back(report);
 }
 
-LobbyAnswer answer_find(State& server, const Request& request) {
+std::string address_of(const tcp::socket& socket) {
+    error_code is_gone;
+    const tcp::endpoint other = socket.remote_endpoint(is_gone);
+    return is_gone ? "" : other.address().to_string();
+}
+
+LobbyAnswer answer_find(State& server, const Request& request, const std::string& address) {
     const std::string_view target = view(request.target());
     if (target == "/__qz/e") {
         report_take(server, request.body());
@@ -76,6 +82,7 @@ LobbyAnswer answer_find(State& server, const Request& request) {
                                       {.method = view(request.method_string()),
                                        .target = target,
                                        .key = view(request["X-Lobby-Key"]),
+                                       .address = address,
                                        .body = request.body()},
                                       instant_now());
     server.game_count = server.book.games.size();
@@ -168,13 +175,14 @@ public:
 private:
     void read() {
         parser.body_limit(LONGEST_BODY);
-        http::async_read(stream, buffer, parser,
-                         [self = this->shared_from_this()](error_code error, size_t) {
-                             if (error) return;
-                             self->request = self->parser.release();
-                             if (beast::websocket::is_upgrade(self->request)) return self->relay();
-                             self->answer(answer_find(self->server, self->request));
-                         });
+        http::async_read(
+            stream, buffer, parser, [self = this->shared_from_this()](error_code error, size_t) {
+                if (error) return;
+                self->request = self->parser.release();
+                if (beast::websocket::is_upgrade(self->request)) return self->relay();
+                const auto address = address_of(beast::get_lowest_layer(self->stream).socket());
+                self->answer(answer_find(self->server, self->request, address));
+            });
     }
 
     void answer(LobbyAnswer answer) {
