@@ -76,7 +76,7 @@ void draw_progress(Canvas& canvas, std::span<const StatusLine> lines) {
     const int width = hud_layout(canvas).width, bottom = TOP + 8 * int(lines.size());
     size_t longest = 0;
     for (const StatusLine& line : lines) longest = std::max(longest, line.text.size());
-    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0xA80A0C0F);
+    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0x900A0C0F);
     for (size_t i = 0; i < lines.size(); ++i)
         text_right(canvas, 5, TOP + 8 * int(i), lines[i].text, lines[i].colour);
 }

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr float NEAREST = 14;  // before its surface
+// A large part hides everything even from so far before it.
+constexpr float NEAREST = 14, SHARE = 0.12f;  // at most, and of the height of the body
 
 // Empty ones lie nowhere.
 std::vector<PartBox> part_boxes(const Rig& rig) {
@@ -33,9 +34,9 @@ Vec3 point_before(const auto& rows, Vec3 there) {
            Vec3{rows.r2.x, rows.r2.y, rows.r2.z} * way.z;
 }
 
-bool is_within(const PartBox& box, Vec3 point) {
-    const auto between = [](float low, float value, float high) {
-        return low - NEAREST < value && value < high + NEAREST;
+bool is_within(const PartBox& box, Vec3 point, float margin) {
+    const auto between = [margin](float low, float value, float high) {
+        return low - margin < value && value < high + margin;
     };
     return between(box.low.x, point.x, box.high.x) && between(box.low.y, point.y, box.high.y) &&
            between(box.low.z, point.z, box.high.z);
@@ -51,9 +52,11 @@ void scene_spare_eye(ScenePass& pass, size_t rig_index, uint32_t inst) {
     if (dot(eye, eye) > reach * reach) return;
     const auto [boxes, is_first] = pass.cache.machines.part_boxes.try_emplace(rig_index);
     if (is_first) boxes->second = part_boxes(rig);
+    const float margin = std::min(NEAREST, SHARE * rig.height);
     for (size_t i = 0; i < rig.parts.size(); ++i) {
         Bone& bone = pass.out.bones[placed.mats + i];
-        if (!bone_is_collapsed(bone) && is_within(boxes->second[i], point_before(bone, eye)))
+        if (!bone_is_collapsed(bone) &&
+            is_within(boxes->second[i], point_before(bone, eye), margin))
             bone = bone_collapse_at_point(bone, rig.part_centres[i]);
     }
 }
