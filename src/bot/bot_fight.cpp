@@ -148,12 +148,20 @@ bool approach(BotState& bot, const Game& game, const Player& marine, const BotFo
     return way.has_value();
 }
 
-// With nothing but its fists left it looks for rounds first, if any lie about.
-bool breaks_off_for_rounds(const Game& game, const Player& marine) {
-    const auto loads = [](const Pickup& pickup) {
-        return !pickup.taken && PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
-    };
-    return !bot_has_gun(marine) && std::ranges::any_of(game.pickups, loads);
+// Without a gun it looks for rounds first, if any lie about; before an arsenal without a rocket,
+// for rockets: it stays where it is, and nothing hurts it as much.
+bool breaks_off_for_rounds(const Game& game, const Player& marine, const Machine& machine) {
+    constexpr float FARTHEST = 1600;
+    const bool wants_rockets = bot_saves_rounds(machine) && marine.gear.ammo[ROCKETS] == 0 &&
+                               marine_owns(marine, ROCKET_LAUNCHER);
+    if (bot_has_gun(marine) && !wants_rockets) return false;
+    return std::ranges::any_of(game.pickups, [&](const Pickup& pickup) {
+        if (pickup.taken) return false;
+        if (wants_rockets && pickup.kind == PickupKind::rockets)
+            return length(pickup.pos - ground(marine.pos)) < FARTHEST;
+        return !bot_has_gun(marine) &&
+               PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
+    });
 }
 
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
@@ -194,7 +202,7 @@ void bot_combat_step(BotState& bot, const Game& game, const Player& marine, BotS
     if (!focus) return bot_pursue_goal(bot, game, marine, steer);
     bot.retreat_budget = std::max(bot.retreat_budget - TICK, 0.0f);
     const std::optional<Vec3> shot = bot_dangerous_shot(game, marine);
-    if (breaks_off_for_rounds(game, marine) ||
+    if (breaks_off_for_rounds(game, marine, focus->machine) ||
         (!shot && breaks_off_for_health(game, marine, *focus)))
         return bot_pursue_goal(bot, game, marine, steer);
 
