@@ -2034,9 +2034,9 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
         c = floor(c * fr.grade.z + 0.6 * raster + 0.2) / fr.grade.z;
     }
     if (fr.pal.w > 0.0) {
-        // For a moment there are only two colours.
+        // For a moment there are only two colours, neither of them that of a wound.
         let on = luminance(c) > 0.17 + (raster - 0.5) * 0.08;
-        let bright = mix(fr.accent.rgb, vec3f(0.94, 0.82, 0.66), 0.38) * 0.78;
+        let bright = vec3f(0.46, 0.50, 0.52);
         c = mix(c, select(vec3f(0.020, 0.012, 0.030), bright, on), fr.pal.w);
     }
     if (SOFTWARE) {  // here it costs less than for each pixel of the window

@@ -214,7 +214,7 @@ TEST(Codec, UnknownKindsBecomeKnownOnes) {
     };
     snap.projectiles = {{.type = ProjectileType(40)}};
     snap.titans = {
-        {.kind = TitanKind(9), .phase = TitanPhase(15)}
+        {.kind = TitanKind(9), .phase = TitanPhase(15), .volley = 5}
     };
     const Snapshot got = sent(snap);
     EXPECT_EQ(got.drops[0].kind, PickupKind::health);
@@ -224,6 +224,7 @@ TEST(Codec, UnknownKindsBecomeKnownOnes) {
     EXPECT_EQ(got.projectiles[0].type, ProjectileType::bolt);
     EXPECT_EQ(got.titans[0].kind, TitanKind::herald);
     EXPECT_EQ(got.titans[0].phase, TitanPhase::idle);
+    EXPECT_EQ(got.titans[0].volley, 0);
 }
 
 TEST(Codec, ListsOfTheCitadelAreReadToTheirEnd) {

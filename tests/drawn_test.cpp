@@ -298,3 +298,17 @@ TEST(Drawn, NoLampLightsDustBehindAWall) {
     scene_build_static(game, {}, {}, {.dust_power = 1}, out);
     for (const SpriteVert& corner : out.glows) EXPECT_GT(corner.p.x, 250);
 }
+
+// Whoever stands in a machine would see nothing but the inside of its hull.
+TEST(Drawn, TheEyeIsNeverInsideAPartOfAMachine) {
+    Game game = game_from_map("M...b");
+    const auto left_out = [&](Vec3 eye) {
+        SceneCache cache;
+        SceneBuilder out;
+        scene_build_dynamic(game, rigs_shared(), out, {.eye = eye}, {}, TICK, cache);
+        return std::ranges::count_if(out.bones, bone_is_collapsed);
+    };
+    const Vec3 body = machine_aim_point(game.machines[0]);
+    EXPECT_EQ(left_out(body + Vec3{-60, 0, 0}), left_out(body + Vec3{-600, 0, 0}));
+    EXPECT_GT(left_out(body), left_out(body + Vec3{-600, 0, 0}));
+}

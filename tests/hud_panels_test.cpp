@@ -44,7 +44,7 @@ TEST(HudPanels, ABannerLeavesNoEmptyBox) {
         Canvas page = clear_page();
         hud_draw_center_banner(page, "CYCLE 2", "STRONGER", left);
         EXPECT_EQ(shows(page, 0xF4EAD0), is_solid) << left;
-        EXPECT_EQ(shows(page, 0x101010), is_solid) << left;
+        EXPECT_EQ(shows(page, 0x7F101010), is_solid) << left;
     }
 }
 

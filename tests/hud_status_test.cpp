@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "game/game_messages.h"
 #include "small_game.h"
 
 TEST(HudStatus, TellsWhatTheSectorAsksFor) {
@@ -35,4 +36,34 @@ TEST(HudStatus, TheHitMarkerIsTheMarinesOwnAndFades) {
         {.age = 0,     .source = 0, .kind = EventKind::pellet_hit},
     };
     EXPECT_NEAR(hud_hit_marker_strength(game), 0.5f, 1e-5f);
+}
+
+// Bosses lose little by a single shot, so that the bar alone does not tell it.
+TEST(HudStatus, TheHitMarkerTellsThatAShotHurtTheBoss) {
+    const struct {
+        const char* what;
+        int damage;
+        Vec2 aside;  // of the shot, from the boss
+        uint8_t shooter;
+        bool is_marked;
+    } cases[] = {
+        {"hurts",            10, {20, 0},  0, true },
+        {"does nothing",     0,  {20, 0},  0, false},
+        {"strikes the wall", 10, {200, 0}, 0, false},
+        {"is a mate's",      10, {20, 0},  1, false},
+    };
+    for (const auto& [what, damage, aside, shooter, is_marked] : cases) {
+        Game game = game_from_map("M...g...");
+        Machine& boss = game.machines[0];
+        boss.kind = MachineKind::boss_overlord;
+        boss_bar_step(game, TICK);
+        boss.health -= damage;
+        game.events = {
+            {.pos = boss.pos + at_height(aside, 50),
+             .source = shooter,
+             .kind = EventKind::pellet_hit}
+        };
+        boss_bar_step(game, TICK);
+        EXPECT_EQ(hud_hit_marker_strength(game) > 0, is_marked) << what;
+    }
 }

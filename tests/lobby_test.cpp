@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/json.h"
+#include "base/text.h"
 #include "online/lobby.h"
 
 namespace {
@@ -14,10 +15,15 @@ struct TestLobby {
 
     void wait(double seconds) { now = instant_after(now, seconds); }
     LobbyAnswer post(const std::string& path, const std::string& key = "",
-                     const std::string& body = R"({"name":"ANNA","netver":"v"})") {
-        return lobby_answer(
-            book, {.method = "POST", .target = "/api/lobbies" + path, .key = key, .body = body},
-            now);
+                     const std::string& body = R"({"name":"ANNA","netver":"v"})",
+                     const std::string& address = "home") {
+        return lobby_answer(book,
+                            {.method = "POST",
+                             .target = "/api/lobbies" + path,
+                             .key = key,
+                             .address = address,
+                             .body = body},
+                            now);
     }
     std::string list() {
         return lobby_answer(book, {.method = "GET", .target = "/api/lobbies?game=vantrell"}, now)
@@ -85,9 +91,23 @@ TEST(Lobby, OneThatStartsAnewTakesUpThePipesOfItsGames) {
 
 TEST(Lobby, StrangersFillItInVain) {
     TestLobby lobby;
-    const std::string body = fmt::format(R"({{"name":"{}","netver":"v"}})", std::string(5000, 'x'));
-    for (int stranger = 0; stranger < 5000; ++stranger) lobby.post("", "", body);
-    EXPECT_LT(lobby.list().size(), 1u << 20) << "more than games read";
-    lobby.wait(16);
+    for (const std::string_view letter : {"\\\"", "\\u0001", "\xff", "Ж"}) {
+        std::string text;
+        while (text.size() < 5000) text += letter;
+        const std::string body = fmt::format(
+            R"({{"name":"{0}","netver":"{0}","map":"{0}","phase":"{0}","options":{{"after":"{0}"}}}})",
+            text);
+        for (int stranger = 0; stranger < 2000; ++stranger)
+            lobby.post("", "", body, std::to_string(stranger));
+        EXPECT_TRUE(text_is_utf8(lobby.list())) << letter;
+        EXPECT_LT(lobby.list().size(), 1u << 20) << "more than games read";
+        lobby.wait(16);
+    }
+    const std::string game = "/" + member(lobby.post(""), "id");
+    for (int i = 0; i < 2000; ++i) {
+        lobby.post("", "", "{}", "stranger");
+        lobby.post(game + "/join", "", R"({"netver":"v"})", "stranger");
+    }
     EXPECT_EQ(lobby.post("").status, 201);
+    EXPECT_EQ(lobby.post(game + "/join").status, 200);
 }

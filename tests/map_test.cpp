@@ -81,6 +81,18 @@ TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
     }
 }
 
+// A guest's marine stands wherever its host says.
+TEST(Map, WhoStandsOutsideTheSectorHasNoWay) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(6), false);
+    for (const float x : {-500.0f, 9e5f}) {
+        game.players[0].pos.x = x;
+        MapRadarState radar;
+        EXPECT_TRUE(map_goal_route(radar, game));
+        EXPECT_TRUE(radar.route.empty());
+    }
+}
+
 // A machine is shown while it is seen and a little longer; whoever is hit learns from where.
 TEST(Map, RadarRemembersMachinesAndHits) {
     Game game = game_from_map("#######/#M   g#/#######");
@@ -115,6 +127,22 @@ TEST(Map, RadarBlamesTheKindThatDidTheHarm) {
     map_goal_route(radar, game);
     ASSERT_EQ(radar.hits.size(), 1u);
     EXPECT_EQ(radar.hits[0].pos.x, game.machines[1].pos.x);
+    EXPECT_EQ(radar.hits[0].name, "WARRIOR");
+}
+
+TEST(Map, RadarBlamesNoMachineForOnesOwnRocket) {
+    Game game = game_from_map("#######/#M g  #/#######");
+    game.machines[0].awake = true;
+    MapRadarState radar;
+    map_goal_route(radar, game);
+    game.players[0].health -= 10;
+    const Vec3 blast = game.players[0].pos + Vec3{0, 0, 30};
+    game.events = {
+        {.pos = blast, .source = 0, .kind = EventKind::rocket_blast}
+    };
+    map_goal_route(radar, game);
+    ASSERT_EQ(radar.hits.size(), 1u);
+    EXPECT_EQ(radar.hits[0].pos.z, blast.z);
 }
 
 TEST(Map, ArrowsStandWhereTheWayLeavesTheMap) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "enemies/dying.h"
+#include "enemies/enemies.h"
 #include "game/loot.h"
 #include "game/vaults.h"
 #include "small_game.h"
@@ -92,4 +94,20 @@ TEST(Vaults, GiveTheWeaponToEverybody) {
     wait(0.1f);
     EXPECT_EQ(vault.state, VaultState::emptied);
     EXPECT_EQ(marine.gear.ammo[ROCKETS], 10) << "only once";
+}
+
+TEST(Pickups, LootLiesBesideTheWreckWhereTheMarineSeesIt) {
+    for (const char kind : {'g', 'b'}) {  // leave one thing and two
+        Game game = game_from_map(std::string("#########/#.......#/#.M...") + kind +
+                                  ".#/#.......#/#########");
+        const Machine& machine = game.machines[0];
+        const Vec2 marine = ground(game.players[0].pos);
+        const Vec2 wreck = ground(machine.pos);
+        machine_kill(game, 0, {});
+        EXPECT_FALSE(game.pickups.empty());
+        for (const Pickup& loot : game.pickups) {
+            EXPECT_GT(length(loot.pos - wreck), machine_radius(machine) + 10) << kind;
+            EXPECT_LT(length(loot.pos - marine), length(wreck - marine)) << kind;
+        }
+    }
 }

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "duties.h"
 #include "enemies/squad.h"
+#include "enemies/squad_roles.h"
 #include "enemies/tactics.h"
 #include "game/game_tick.h"
 #include "game/sectors.h"
@@ -88,6 +89,27 @@ TEST(Squad, SleepersWakeWhenSomebodyNearCallsOut) {
         EXPECT_EQ(sleeper.awake, wakes) << map;
         EXPECT_EQ(sleeper.sight.last_seen.has_value(), wakes) << map;
         EXPECT_TRUE(game.squad.alert_positions.empty());
+    }
+}
+
+TEST(Squad, WhoWalksUpUnseenIsNotCalledBackToWhereItCameFrom) {
+    struct Case {
+        float cooldown;
+        bool in_view;
+        bool is_sent;
+    };
+    for (const auto& [cooldown, in_view, is_sent] : {
+             Case{2, false, false},
+             {0, false, true },
+             {2, true,  true }
+    }) {
+        Game game = game_from_map("##########/#w...w.M.#/##########");
+        Machine& recruit = game.machines[1];
+        recruit.tactic.cooldown = cooldown;
+        recruit.in_view = in_view;
+        squad_spotter_step(game);
+        EXPECT_EQ(recruit.tactic.request == TacticRequest::flank_point, is_sent)
+            << cooldown << " " << in_view;
     }
 }
 

@@ -32,7 +32,7 @@
 //   float32                            as it is
 //   flags                              up to eight flags in a byte, the first one lowest
 //   bits                               a byte shared by fields of so many bits, the first one
-//   lowest:
+//                                      lowest:
 //                                      `bytes.bits(Widths<5, 3>{}, kind, rank)`
 //   snorm8, unorm8                     -1..1 in steps of 1/127, 0..1 in steps of 1/255
 //   scaled8, scaled16                  from 0 on, in steps of 1/scale

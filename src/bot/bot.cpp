@@ -176,8 +176,8 @@ void act(BotState& bot, const Game& game, const Player& marine, BotSteer& steer)
     const Vec2 at = ground(marine.pos);
     if (const auto thing = thing_to_shoot(bot, game, marine))
         return shoot_thing(bot, marine, *thing, steer);
-    if (machine_is_close(bot, at)) return bot_combat_step(bot, game, marine, steer);
     bot.titan_target.reset();
+    if (machine_is_close(bot, at)) return bot_combat_step(bot, game, marine, steer);
     const auto titan = bot.clock < bot.titans_rest_until ? std::nullopt : titan_to_fight(game, at);
     const bool is_weak = bot_is_weak(game, marine) && can_heal_nearby(game, at);
     if (!titan || is_weak || goes_for_rounds(bot, marine))

@@ -8,6 +8,7 @@
 #include "base/trig.h"
 #include "bot/bot_goals.h"
 #include "bot/bot_sight.h"
+#include "enemies/enemies.h"
 #include "game/wardens.h"
 #include "levels/world.h"
 
@@ -63,16 +64,28 @@ void offer_ammunition(Mind& mind, const BotGoal& goal, size_t pool) {
     bot_score_goal(mind.choice, goal, (1 - full) * (1 - full) * 26 + 6, 1);
 }
 
+// What lies at the feet of a boss that fights costs more than it gives. A serpent is soon
+// elsewhere.
+bool is_under_boss(const Mind& mind, Vec2 at) {
+    constexpr float BERTH = 70;
+    return std::ranges::any_of(mind.bot.threats, [&](const ThreatEntry& threat) {
+        const Machine* boss = threat.noticed ? bot_machine(mind.game, threat.machine_id) : nullptr;
+        return boss && is_boss_kind(boss->kind) && !boss->body && boss->awake &&
+               length(ground(boss->pos) - at) < bot_striking_reach(*boss) + BERTH;
+    });
+}
+
 void offer_pickups(Mind& mind) {
     const float missing = float(100 - mind.marine.health);
+    const auto armour = float(mind.marine.armour);
     for (const Pickup& pickup : mind.game.pickups) {
-        if (pickup.taken) continue;
+        if (pickup.taken || is_under_boss(mind, pickup.pos)) continue;
         const PickupGoal& row = PICKUP_GOALS[size_t(pickup.kind)];
         const BotGoal goal{.kind = row.goal, .pos = pickup.pos};
         if (row.goal == GoalKind::health && mind.marine.health <= 80)
             bot_score_goal(mind.choice, goal, 0.9f * missing, 1);
         if (row.goal == GoalKind::armour && mind.marine.armour < 80)
-            bot_score_goal(mind.choice, goal, 0.2f * missing + 16, 1);
+            bot_score_goal(mind.choice, goal, 0.2f * missing + 24 - 0.1f * armour, 1);
         if (row.goal == GoalKind::ammunition) offer_ammunition(mind, goal, row.pool);
         if (row.goal == GoalKind::fuse) bot_score_goal(mind.choice, goal, 45, 0.6f);
     }

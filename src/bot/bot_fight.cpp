@@ -83,18 +83,6 @@ float danger_age(ProjectileType type) {
 
 // --- Where to stand
 
-// It strikes that far with all that it strikes with. Gunners only box when they have lost their
-// gun.
-float striking_reach(const Machine& machine) {
-    const bool boxes = gun_zones_broken(machine.kind, machine.parts.broken_zones);
-    float reach = 0;
-    for (const MachineAttack& attack : machine_attack_list(machine.kind, machine.form)) {
-        const bool blow = attack.kind == AttackKind::melee && (!attack.shared_clip || boxes);
-        if (blow || attack.kind == AttackKind::sweep) reach = std::max(reach, attack.reach);
-    }
-    return reach * machine_scale(machine);
-}
-
 // Bosses strike the hardest: they are fought from farther away, a great arsenal from beyond its
 // spear.
 float wanted_distance(const Player& marine, const Machine& machine) {
@@ -103,7 +91,7 @@ float wanted_distance(const Player& marine, const Machine& machine) {
     if (marine.gear.weapon == FIST) return distance;
     if (bot_saves_rounds(machine)) return SPEAR_BERTH;
     const float berth = is_boss_kind(machine.kind) ? 1.8f : 1;
-    return std::max(distance * berth, striking_reach(machine) + 45);
+    return std::max(distance * berth, bot_striking_reach(machine) + 45);
 }
 
 void strafe_timer_step(BotState& bot) {
@@ -160,12 +148,20 @@ bool approach(BotState& bot, const Game& game, const Player& marine, const BotFo
     return way.has_value();
 }
 
-// With nothing but its fists left it looks for rounds first, if any lie about.
-bool breaks_off_for_rounds(const Game& game, const Player& marine) {
-    const auto loads = [](const Pickup& pickup) {
-        return !pickup.taken && PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
-    };
-    return !bot_has_gun(marine) && std::ranges::any_of(game.pickups, loads);
+// Without a gun it looks for rounds first, if any lie about; before an arsenal without a rocket,
+// for rockets: it stays where it is, and nothing hurts it as much.
+bool breaks_off_for_rounds(const Game& game, const Player& marine, const Machine& machine) {
+    constexpr float FARTHEST = 1600;
+    const bool wants_rockets = bot_saves_rounds(machine) && marine.gear.ammo[ROCKETS] == 0 &&
+                               marine_owns(marine, ROCKET_LAUNCHER);
+    if (bot_has_gun(marine) && !wants_rockets) return false;
+    return std::ranges::any_of(game.pickups, [&](const Pickup& pickup) {
+        if (pickup.taken) return false;
+        if (wants_rockets && pickup.kind == PickupKind::rockets)
+            return length(pickup.pos - ground(marine.pos)) < FARTHEST;
+        return !bot_has_gun(marine) &&
+               PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
+    });
 }
 
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
@@ -206,7 +202,7 @@ void bot_combat_step(BotState& bot, const Game& game, const Player& marine, BotS
     if (!focus) return bot_pursue_goal(bot, game, marine, steer);
     bot.retreat_budget = std::max(bot.retreat_budget - TICK, 0.0f);
     const std::optional<Vec3> shot = bot_dangerous_shot(game, marine);
-    if (breaks_off_for_rounds(game, marine) ||
+    if (breaks_off_for_rounds(game, marine, focus->machine) ||
         (!shot && breaks_off_for_health(game, marine, *focus)))
         return bot_pursue_goal(bot, game, marine, steer);
 

@@ -6,33 +6,38 @@
 #include "bot/bot_goals.h"
 #include "bot/bot_sight.h"
 #include "enemies/enemies.h"
+#include "enemies/titans.h"
 
 namespace {
 
 constexpr int TOUGH_HEALTH = 111;
 
-// What the weapon is for: the machine that it fights, else the titan, else whoever comes next.
+// What the weapon is for: the titan or the machine that it fights, else whoever comes next.
 WeaponTask weapon_task(const BotState& bot, const Game& game, const Player& marine) {
     const auto is_near = [](const ThreatEntry& threat) {
         return threat.noticed && threat.unseen_time < 1;
     };
     WeaponTask task{
         .crowded = std::ranges::count_if(bot.threats, is_near) >= 3, .distance = 320, .size = 16};
+    if (bot.titan_target) {
+        const TitanKind kind = game.titan.list[*bot.titan_target].kind;
+        task.tough = task.small_spot = true;
+        task.soon_shut = TITAN_STATS[size_t(kind)].core_class != TitanCore::always;
+        task.distance = bot.titan_distance;
+        task.size = 22;
+        return task;
+    }
     const auto threat = std::ranges::find_if(bot.threats, [&](const ThreatEntry& other) {
         return other.machine_id == bot.focus_id && other.noticed && other.unseen_time < 2;
     });
-    if (const Machine* machine =
-            threat == bot.threats.end() ? nullptr : bot_machine(game, bot.focus_id)) {
-        task.tough = machine->health >= TOUGH_HEALTH;
-        task.small_spot =
-            bot_saves_rounds(*machine) || machine->kind == MachineKind::boss_voidtyrant;
-        task.distance = length(ground(threat->pos - marine.pos));
-        task.size = machine_radius(*machine);
-    } else if (bot.titan_target) {
-        task.tough = task.small_spot = true;
-        task.distance = bot.titan_distance;
-        task.size = 22;
-    }
+    const Machine* const machine =
+        threat == bot.threats.end() ? nullptr : bot_machine(game, bot.focus_id);
+    if (!machine) return task;
+    task.tough = machine->health >= TOUGH_HEALTH;
+    task.small_spot = task.soon_shut =
+        bot_saves_rounds(*machine) || machine->kind == MachineKind::boss_voidtyrant;
+    task.distance = length(ground(threat->pos - marine.pos));
+    task.size = machine_radius(*machine);
     return task;
 }
 

@@ -108,9 +108,10 @@ float bot_weapon_score(const Player& marine, const WeaponTask& task, size_t slot
         case NAILGUN:
             return rounds * 78 * std::max(1 - distance / 1500, 0.2f);
         case ROCKET_LAUNCHER:
+            if (task.soon_shut) return 130;
             return rounds * (distance < 170 ? 2 : need * 88 * std::max(1 - distance / 1300, 0.1f));
         case LIGHTNING:
-            return rounds * (distance < 900 ? 95 : 5);
+            return rounds * (distance >= 900 ? 5 : task.soon_shut ? 60 : 95);
         case RAILGUN:
             return rounds * need * 80 * (distance > 240 ? 1.2f : 0.7f);
         case SWARM:

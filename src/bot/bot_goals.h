@@ -52,6 +52,7 @@ struct WeaponTask {
     bool tough = false;       // a titan, or a machine with much health
     bool crowded = false;     // three or more are near
     bool small_spot = false;  // nothing else on it is worth a round
+    bool soon_shut = false;   // it has to be hit hard while it is open
     float distance = 0;
     float size = 0;
 };

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/enemies.h"
+#include "enemies/parts.h"
 #include "levels/world.h"
 
 ViewAngles bot_angles_to(const Player& marine, Vec3 point) {
@@ -51,4 +52,14 @@ bool bot_pylon_stands(const Level& level) {
     return std::ranges::any_of(level.pylons, [&](uint64_t pylon) {
         return pylon < level.props.size() && level.props[pylon].standing;
     });
+}
+
+float bot_striking_reach(const Machine& machine) {
+    const bool boxes = gun_zones_broken(machine.kind, machine.parts.broken_zones);
+    float reach = 0;
+    for (const MachineAttack& attack : machine_attack_list(machine.kind, machine.form)) {
+        const bool blow = attack.kind == AttackKind::melee && (!attack.shared_clip || boxes);
+        if (blow || attack.kind == AttackKind::sweep) reach = std::max(reach, attack.reach);
+    }
+    return reach * machine_scale(machine);
 }

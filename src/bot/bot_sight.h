@@ -27,3 +27,7 @@ bool bot_ray_reaches(const Level& level, Vec3 from, Vec3 to);
 
 // Energy pylons keep bosses asleep.
 bool bot_pylon_stands(const Level& level);
+
+// The machine strikes that far with all that it strikes with. Gunners only box when they have lost
+// their gun.
+float bot_striking_reach(const Machine& machine);

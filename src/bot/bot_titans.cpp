@@ -232,7 +232,9 @@ void bot_titan_fight(BotState& bot, const Game& game, const Player& marine, size
         bot.titans_rest_until = bot.clock + 5;
         return bot_combat_step(bot, game, marine, steer);
     }
-    if (tall_wave_comes(duel->titan)) bot_hide(game, marine, duel->core, 0, steer);
+    constexpr float WAVE = 110;  // it runs over the floor: low walls stop it
+    if (tall_wave_comes(duel->titan))
+        bot_hide(game, marine, raised(duel->titan.pos, WAVE), 0, steer);
     steer.move += foot_push(*duel);
     const Vec2 wanted = steer.move;
     steer.move = bot_steer_probe(game.level, marine, wanted);

@@ -82,14 +82,17 @@ std::vector<PickupKind> machine_loot(const Machine& machine) {
     return loot;
 }
 
-// In a ring around the machine, as far as there is room.
+// Beside the wreck, which falls away from the shot: on the side of the nearest marine, as far as
+// there is room.
 void loot_drop(Game& game, const Machine& machine) {
     const std::vector<PickupKind> loot = machine_loot(machine);
     const auto count = float(loot.size());
-    const float distance = loot.size() == 1 ? 0 : 4 * count + 20;
     const Vec2 here = ground(machine.pos);
+    const Player* const marine = nearest_marine(game, machine.pos);
+    const float ahead = marine ? heading_of(ground(marine->pos) - here) : float(machine.id);
+    const float distance = 1.5f * machine_radius(machine) + 20;
     for (size_t i = 0; i < loot.size(); ++i) {
-        const float angle = float(i) * TAU / count + float(machine.id);
+        const float angle = ahead + ((float(i) + 0.5f) / count - 0.5f) * PI;
         const Vec2 spot = here + heading_direction(angle) * distance;
         const bool free = world_circle_fits(game.level, spot, 10, machine.pos.y, false) &&
                           !world_cell_is_wet(game.level, world_cell_at(spot));

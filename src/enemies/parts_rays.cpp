@@ -27,6 +27,29 @@ bool zone_faces_ray(const Machine& machine, Vec3 point, Vec3 direction) {
     return dot(side, ground(direction)) / distance <= 0.6f;
 }
 
+// The box round a piece of a ray.
+struct Box {
+    Vec3 low{};
+    Vec3 high{};
+};
+Box box_round(Vec3 a, Vec3 b) {
+    constexpr float ROUNDING = 0.5f;  // more than the distance of a face can be wrong
+    const Vec3 room{ROUNDING, ROUNDING, ROUNDING};
+    return {
+        Vec3{std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)}
+        - room,
+        Vec3{std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}
+        + room
+    };
+}
+
+// The sides of the box beyond which the point lies, a bit for each. A face whose corners all lie
+// beyond the same one does not reach the box.
+uint8_t sides_beyond(const Box& box, Vec3 p) {
+    return uint8_t((p.x < box.low.x) | (p.x > box.high.x) << 1 | (p.y < box.low.y) << 2 |
+                   (p.y > box.high.y) << 3 | (p.z < box.low.z) << 4 | (p.z > box.high.z) << 5);
+}
+
 // Where the ray meets what is drawn of the machine. It takes long, so few rays get so far.
 std::optional<float> outline_hit(const Rig& rig, const Machine& machine, Vec3 origin,
                                  Vec3 direction, float limit) {
@@ -42,8 +65,13 @@ std::optional<float> outline_hit(const Rig& rig, const Machine& machine, Vec3 or
     const std::vector<Vec3> places =
         rig_skin_places(rig, machine_layers(rig, machine), stance.bends);
     const std::vector<uint8_t> hidden = machine_hidden_parts(rig, machine);
+    const Box box = box_round(from, from + ahead * limit);
+    std::vector<uint8_t> beyond(places.size());
+    std::ranges::transform(places, beyond.begin(),
+                           [&](Vec3 place) { return sides_beyond(box, place); });
     std::optional<float> nearest;
     for (const auto& [fill, uv, vertex, corner] : rig.faces) {
+        if (beyond[vertex[0]] & beyond[vertex[1]] & beyond[vertex[2]]) continue;
         if (hidden[rig.bindings[vertex[0]].a]) continue;
         const Triangle face{
             {places[vertex[0]], places[vertex[1]], places[vertex[2]]}

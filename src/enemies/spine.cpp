@@ -36,21 +36,22 @@ SegmentFrame segment_between(Vec3 front, Vec3 back) {
 
 // Walks back along it, from where the head is now.
 struct TrailWalk {
-    size_t next = 0;   // point of the trail at the end of this piece
-    float passed = 0;  // length of the pieces before
+    std::deque<Vec3>::const_iterator next{};  // point of the trail at the end of this piece
+    Vec3 from{};                              // and the one at its start
+    float passed = 0;                         // length of the pieces before
 };
 
 // The place at that distance from the head. None where the trail ends.
 std::optional<Vec3> trail_point(const Spine& spine, TrailWalk& walk, float distance) {
-    for (; walk.next < spine.trail.size(); ++walk.next) {
-        const Vec3 from = walk.next == 0 ? spine.joints[0] : spine.trail[walk.next - 1];
-        const Vec3 to = spine.trail[walk.next];
-        const float piece = length(to - from);
+    for (; walk.next != spine.trail.end(); ++walk.next) {
+        const Vec3 to = *walk.next;
+        const float piece = length(to - walk.from);
         if (walk.passed + piece >= distance) {
             const float share = piece > TINY ? (distance - walk.passed) / piece : 1;
-            return mix(from, to, clamp(share, 0, 1));
+            return mix(walk.from, to, clamp(share, 0, 1));
         }
         walk.passed += piece;
+        walk.from = to;
     }
     return {};
 }
@@ -60,9 +61,11 @@ void trail_trim(Spine& spine) {
     float passed = 0;
     Vec3 from = spine.joints[0];
     size_t points = 0;
-    while (points < spine.trail.size() && passed <= kept) {
-        passed += length(spine.trail[points] - from);
-        from = spine.trail[points++];
+    for (const Vec3 point : spine.trail) {
+        if (passed > kept) break;
+        passed += length(point - from);
+        from = point;
+        ++points;
     }
     spine.trail.resize(std::min(std::max(points, size_t(2)), spine.trail.size()));
 }
@@ -95,7 +98,7 @@ Vec3 bend_limited(Vec3 direction, Vec3 forward, float limit, std::optional<Vec3>
 
 void joints_follow(Spine& spine, Vec3 heading, const Level& level) {
     std::vector<Vec3>& joints = spine.joints;
-    TrailWalk walk;
+    TrailWalk walk{.next = spine.trail.begin(), .from = joints[0]};
     float behind_head = 0;
     for (size_t i = 0; i < spine.segment_lengths.size(); ++i) {
         const float segment_length = spine.segment_lengths[i];

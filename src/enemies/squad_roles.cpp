@@ -175,6 +175,9 @@ void squad_spotter_step(Game& game) {
     const bool enough = on_their_way >= 1 + spotter->sight.target_camping;
     const bool idle =
         recruit->tactic.request == TacticRequest::none && recruit->state == MachineState::ready;
+    // Called away again and again, it would never get out of its corner.
+    const bool comes_closer = recruit->tactic.cooldown > 0 && !recruit->in_view;
     const bool healthy = 5 * recruit->health > 2 * recruit->max_health;
-    if (!enough && idle && healthy) recruit->tactic.request = TacticRequest::flank_point;
+    if (!enough && idle && healthy && !comes_closer)
+        recruit->tactic.request = TacticRequest::flank_point;
 }

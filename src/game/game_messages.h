@@ -60,3 +60,6 @@ void cycle_banner_step(Game& game);
 
 // Shows the health of the boss or guard that was hurt last near the marine of this process.
 void boss_bar_step(Game& game, float seconds);
+
+// 1 at the moment at which the one that the bar shows loses health, 0 soon after.
+float boss_bar_blow(const BossBar& bar);

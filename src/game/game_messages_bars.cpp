@@ -99,6 +99,11 @@ void cycle_banner_step(Game& game) {
     screen_flash(game, {.strength = 0.6f, .r = 1, .g = 0.35f, .b = 0.15f, .fade = 2.2f});
 }
 
+float boss_bar_blow(const BossBar& bar) {
+    constexpr float SHOWN = 0.18f;  // seconds
+    return clamp(1 - (TRAIL_DELAY - bar.delay) / SHOWN, 0, 1);
+}
+
 void boss_bar_step(Game& game, float seconds) {
     if (game.local_index >= game.players.size()) return;
     const Player& marine = game.players[game.local_index];

@@ -34,25 +34,40 @@ void particle_land(Particle& particle, float ground) {
     particle.resting = true;
 }
 
-void particle_fly(const Level& level, Particle& particle) {
+// First along x, then along z, and back from what is in the way.
+void particle_drift(const Level& level, Particle& particle) {
+    constexpr float ROUNDING = 0.01f;
     Vec3& pos = particle.pos;
     Vec3& vel = particle.vel;
-    const auto fits = [&](float x, float z) {
-        return world_circle_fits(level, {x, z}, particle.size, pos.y, false);
-    };
-    vel.y -= GRAVITY * TICK;
     const float x = pos.x + vel.x * TICK;
-    if (fits(x, pos.z)) {
+    const float z = pos.z + vel.z * TICK;
+    const auto fits = [&](Vec2 at, float radius) {
+        return world_circle_fits(level, at, radius, pos.y, false);
+    };
+    // Mostly one circle round both steps has room, and then each of them has.
+    const float half = std::abs(z - pos.z) / 2;
+    if (fits({x, (pos.z + z) / 2}, particle.size + half + ROUNDING)) {
+        pos.x = x;
+        pos.z = z;
+        return;
+    }
+    if (fits({x, pos.z}, particle.size)) {
         pos.x = x;
     } else {
         vel.x *= BOUNCE;
     }
-    const float z = pos.z + vel.z * TICK;
-    if (fits(pos.x, z)) {
+    if (fits({pos.x, z}, particle.size)) {
         pos.z = z;
     } else {
         vel.z *= BOUNCE;
     }
+}
+
+void particle_fly(const Level& level, Particle& particle) {
+    Vec3& pos = particle.pos;
+    Vec3& vel = particle.vel;
+    vel.y -= GRAVITY * TICK;
+    particle_drift(level, particle);
     pos.y += vel.y * TICK;
 
     const Cell cell = world_cell_at(ground(pos));

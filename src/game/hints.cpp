@@ -284,7 +284,7 @@ void find_cue(Game& game) {
         if (weapons & ~state.prev_weapon_bits) {
             cue(game, 0.6f, {1, 0.85f, 0.45f});
         } else if (!threats.empty()) {
-            cue(game, 0.6f, {1, 0.5f, 0.05f});  // a redder one looks like a wound
+            cue(game, 0.6f, {0.7f, 0.8f, 1});  // a warm one looks like a wound
         } else if (vaults > state.prev_open_vaults) {
             cue(game, 0.45f, {0.6f, 0.9f, 1});
         }

@@ -230,20 +230,46 @@ const Sighting* attacker_of(const std::vector<Sighting>& sightings, Vec2 at,
     return guilty;
 }
 
-void hit_mark(MapRadarState& radar, Vec2 pos, float clock) {
-    const bool is_marked = std::ranges::any_of(radar.hits, [&](const HitMark& mark) {
-        return clock - mark.time < 0.4f && length(mark.pos - pos) < CELL_SIZE;
+// A rocket of the marine itself or of a mate that has just gone off beside it.
+const GameEvent* squad_blast_near(const Game& game, Vec2 at) {
+    using enum EventKind;
+    constexpr float REACH = 200;
+    constexpr std::array KINDS{rocket_blast, seeker_blast, implosion_blast};
+    const auto blast = std::ranges::find_if(game.events, [&](const GameEvent& event) {
+        return std::ranges::find(KINDS, event.kind) != KINDS.end() && event.source != 255 &&
+               length(ground(event.pos) - at) < REACH;
     });
-    if (!is_marked) radar.hits.push_back({pos, clock});
+    return blast == game.events.end() ? nullptr : &*blast;
+}
+
+// Where the harm came from that the marine has just taken.
+std::optional<HitMark> blame(const MapRadarState& radar, const Game& game, Vec2 at,
+                             const std::vector<Sighting>& sightings) {
+    const HarmByKind& now = game.harm.damage_by_kind;
+    const Sighting* attacker = attacker_of(sightings, at, radar.harm, now);
+    const auto kind = size_t(attacker ? attacker->kind : MachineKind::none);
+    if (kind < now.size() && now[kind] > radar.harm[kind])
+        return HitMark{attacker->contact.pos, game.clock, MACHINE_NAMES[kind].display[0]};
+    if (const GameEvent* blast = squad_blast_near(game, at))
+        return HitMark{ground(blast->pos), game.clock,
+                       blast->source == game.local_id ? "OWN BLAST" : "SQUAD BLAST"};
+    if (!attacker) return {};
+    return HitMark{attacker->contact.pos, game.clock};
+}
+
+void hit_mark(MapRadarState& radar, const HitMark& hit) {
+    const bool is_marked = std::ranges::any_of(radar.hits, [&](const HitMark& mark) {
+        return hit.time - mark.time < 0.4f && length(mark.pos - hit.pos) < CELL_SIZE;
+    });
+    if (!is_marked) radar.hits.push_back(hit);
 }
 
 void hits_step(MapRadarState& radar, const Game& game, const Player* marine,
                const std::vector<Sighting>& sightings) {
     if (marine) {
         if (marine->alive && radar.last_health && marine->health < *radar.last_health)
-            if (const Sighting* attacker = attacker_of(sightings, ground(marine->pos), radar.harm,
-                                                       game.harm.damage_by_kind))
-                hit_mark(radar, attacker->contact.pos, game.clock);
+            if (const auto hit = blame(radar, game, ground(marine->pos), sightings))
+                hit_mark(radar, *hit);
         radar.last_health = marine->health;
         radar.harm = game.harm.damage_by_kind;
     }

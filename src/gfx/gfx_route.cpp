@@ -161,6 +161,7 @@ std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
 std::vector<bool> map_goals_in_reach(const Level& level, Cell from, std::span<const Cell> goals) {
     const std::vector<Footing> footing = footing_of(level);
     Search search{level, footing, ALL_WAYS};
+    if (!world_has_cell(level, from)) return std::vector<bool>(goals.size());
     search_run(search, from, [](Cell) { return false; });
     const auto is_reached = [&](Cell cell) {
         return world_has_cell(level, cell) && search.parents[world_index(level, cell)] >= 0;

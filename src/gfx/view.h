@@ -169,6 +169,7 @@ constexpr float HIT_MARK_TIME = 1.6f;  // seconds
 struct HitMark {
     Vec2 pos{};
     float time = 0;
+    std::string_view name{};  // of what did it, when that is sure
 };
 
 struct RouteCell {

@@ -53,7 +53,8 @@ void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine
     if (game.players.size() > 1) hud_draw_squad_panel(page, game.players, game.local_index);
     hud_draw_voice_panel(page, view.voice, game);
     if (const auto& bar = game.hud.boss_bar)
-        hud_draw_boss_bar(page, bar->name, bar->target, bar->shown, std::min(2 * bar->hold, 1.0f));
+        hud_draw_boss_bar(page, bar->name, bar->target, bar->shown, boss_bar_blow(*bar),
+                          std::min(2 * bar->hold, 1.0f));
     draw_maps(page, view, game);  // an open map covers the rest
 }
 
@@ -122,8 +123,7 @@ void draw_play(Canvas& page, View& view, const Game& game) {
     if (is_connected && marine) draw_fight(page, view, game, *marine);
     const bool still_asks = !is_connected && game.hud.text.empty();
     // An open map names the goal where messages stand otherwise.
-    const int bottom = view.map_open ? hud_layout(page).height - 6 : MESSAGE_BOTTOM;
-    hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text, bottom);
+    hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text, view.map_open);
     if (const Banner& banner = game.hud.banner; banner.time > 0 && !view.map_open)
         hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
     draw_fates(page, view, game, marine);

@@ -112,7 +112,8 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
     // The texts and their ground go together.
     const float opacity = 5 * seconds_left;
     const uint32_t gold = see_through(HUD_GOLD, opacity);
-    hud_fill_box(canvas, left, top - 6, right, bottom, see_through(0x101010, opacity));
+    hud_fill_box(canvas, left, top - 6, right, bottom,
+                 see_through(0x101010, 0.5f * std::min(opacity, 1.0f)));
     hud_fill_box(canvas, left, top - 7, right, top - 6, gold);
     hud_fill_box(canvas, left, bottom, right, bottom + 1, gold);
     hud_text_centred(canvas, top + 9 - 3 * size, title, see_through(TITLE, opacity), size);

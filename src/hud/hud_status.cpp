@@ -11,6 +11,9 @@
 
 #include "base/numbers.h"
 #include "base/trig.h"
+#include "enemies/enemies.h"
+#include "enemies/kinds.h"
+#include "game/game_messages.h"
 #include "game/settings.h"
 #include "gfx/gfx.h"
 #include "gfx/gfx_shapes.h"
@@ -67,19 +70,32 @@ struct StatusLine {
     uint32_t colour = 0;
 };
 
-// Down the right edge, on a ground that keeps them readable before bright walls.
+// Down the right edge, on a ground that keeps them readable before bright walls and hides little.
 void draw_progress(Canvas& canvas, std::span<const StatusLine> lines) {
     constexpr int TOP = 71;
     const int width = hud_layout(canvas).width, bottom = TOP + 8 * int(lines.size());
     size_t longest = 0;
     for (const StatusLine& line : lines) longest = std::max(longest, line.text.size());
-    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, BOX);
+    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0x900A0C0F);
     for (size_t i = 0; i < lines.size(); ++i)
         text_right(canvas, 5, TOP + 8 * int(i), lines[i].text, lines[i].colour);
 }
 
-bool is_marked(const GameEvent& event, uint8_t marine) {
-    return event.kind == EventKind::core_hit && event.source == marine;
+bool strikes(const GameEvent& event, const Machine& machine) {
+    const float reach = 1.5f * machine_scale(machine) * stats_of(machine.kind).radius;
+    return machine.body || length(ground(event.pos - machine.pos)) < reach;
+}
+
+// The boss or guard whose bar is shown has just lost health where a shot of the marine struck it.
+float blow_on_boss(const Game& game) {
+    if (!game.hud.boss_bar) return 0;
+    const auto boss = std::ranges::find(game.machines, game.hud.boss_bar->id, &Machine::id);
+    if (boss == game.machines.end()) return 0;
+    const bool is_own = std::ranges::any_of(game.events, [&](const GameEvent& event) {
+        return event.source == game.local_id && event.kind != EventKind::blocked_hit &&
+               strikes(event, *boss);
+    });
+    return is_own ? boss_bar_blow(*game.hud.boss_bar) : 0;
 }
 
 size_t broken_count(const Level& level) {
@@ -128,8 +144,9 @@ void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, floa
     hud_fill_box(canvas, left, bottom - 35, left + filled, bottom - 31, colour);
 }
 
-void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, float trail,
+void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, float trail, float blow,
                        float opacity) {
+    constexpr int LEAST_LOSS = 3;  // units; a single shot takes less
     const int width = hud_layout(canvas).width;
     const int bar = clamp(width * 46 / 100, 120, 300);
     const int left = (width - bar) / 2;
@@ -139,24 +156,28 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
     const auto share = [bar](float part) { return round_to<int>(clamp(part, 0, 1) * float(bar)); };
 
     hud_text_centred(canvas, 2, name, faded(0xC8B898, opacity), 1);
-    box(-1, 9, bar + 1, 16, 0x080808);
+    box(-1, 9, bar + 1, 16, blow > 0 ? colour_lit(0xFFE8E0, blow) : 0x080808);
     box(0, 10, bar, 15, 0x281A16);
-    box(0, 10, share(std::max(trail, health)), 15, 0xE8DCC0);
+    const int lost = trail > health + 0.002f ? LEAST_LOSS : 0;
+    box(0, 10, std::max(share(trail), std::min(share(health) + lost, bar)), 15, 0xE8DCC0);
     box(0, 10, share(health), 15, 0xA82418);
     box(0, 10, share(health), 11, 0xE04A30);
     for (int quarter = 1; quarter < 4; ++quarter)
         box(bar * quarter / 4, 10, bar * quarter / 4 + 1, 15, 0x080808);
 }
 
-void hud_draw_message(Canvas& canvas, std::string_view text, int bottom) {
+void hud_draw_message(Canvas& canvas, std::string_view text, bool at_foot) {
     if (text.empty()) return;
-    constexpr int RADAR = 70;  // stays free, and as much on the other side
+    constexpr int TOP = 19;     // just below the bar of a boss
+    constexpr int LOWEST = 43;  // banners begin there
+    constexpr int RADAR = 70;   // stays free, and as much on the other side
     const HudLayout layout = hud_layout(canvas);
     const std::vector<std::string_view> lines = text_lines(text, layout.width - 2 * RADAR - 8);
     const size_t longest = std::ranges::max(lines, {}, &std::string_view::size).size();
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
-    const int left = (layout.width - width) / 2, top = bottom - height, scale = layout.scale;
-    hud_fill_box(canvas, left, top, left + width, bottom, 0x101010);
+    const int left = (layout.width - width) / 2, scale = layout.scale;
+    const int top = at_foot ? layout.height - 6 - height : std::min(TOP, LOWEST - height);
+    hud_fill_box(canvas, left, top, left + width, top + height, see_through(0x101010, 0.6f));
     canvas_outline_rect(canvas, left * scale, top * scale, width * scale, height * scale, 0x504830);
     for (size_t i = 0; i < lines.size(); ++i)
         hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], HUD_GOLD, 1);
@@ -197,16 +218,22 @@ void hud_draw_hit_marker(Canvas& canvas, float strength) {
 
 void hud_draw_hurt_arrows(Canvas& canvas, const Player& marine, std::span<const HitMark> hits,
                           float clock) {
-    constexpr float RADIUS = 30, SIZE = 8;  // units
+    constexpr float RADIUS = 30, SIZE = 10, NAME = 43;  // units
     const auto s = float(hud_layout(canvas).scale);
     const ClipRect whole{0, 0, int(canvas.width), int(canvas.height)};
     const Vec2 middle{float(canvas.width) / 2, float(canvas.height) / 2};
+    const auto [_, width, height] = hud_layout(canvas);
     for (const HitMark& hit : hits) {
         const float angle = heading_of(hit.pos - ground(marine.pos)) - marine.yaw - PI / 2;
-        const float fade = 1 - clamp((clock - hit.time) / HIT_MARK_TIME, 0, 1);
+        const float fade = clamp(2 - 2 * (clock - hit.time) / HIT_MARK_TIME, 0, 1);
         const ShapePlace at{canvas, whole, middle + heading_direction(angle) * (RADIUS * s)};
         canvas_draw_arrow(at, angle, SIZE * s, 0x100404, 0.9f * fade, s);
         canvas_draw_arrow(at, angle, SIZE * s, 0xFF3020, fade);
+        const Vec2 way = heading_direction(angle);
+        const float left = way.x * NAME - (1 - way.x) * float(text_width(hit.name, 1)) / 2;
+        const int x = width / 2 + int(left), y = height / 2 + int(way.z * NAME) - 2;
+        canvas_draw_text(canvas, x + 1, y, hit.name, see_through(0x100404, fade), 1);
+        canvas_draw_text(canvas, x, y, hit.name, see_through(0xFF8070, fade), 1);
     }
 }
 
@@ -217,9 +244,9 @@ void hud_draw_fps(Canvas& canvas) {
 }
 
 float hud_hit_marker_strength(const Game& game) {
-    float strength = 0;
+    float strength = blow_on_boss(game);
     for (const GameEvent& event : game.events)
-        if (is_marked(event, game.local_id))
+        if (event.kind == EventKind::core_hit && event.source == game.local_id)
             strength = std::max(strength, 1 - std::min(event.age / HIT_MARKER_TIME, 1.0f));
     return strength;
 }

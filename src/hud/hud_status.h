@@ -18,13 +18,12 @@ void hud_draw_status_corner(Canvas& canvas, const Player& marine, int kills, int
 void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, float charge,
                                      bool firing, float clock);
 
-// `health` and what it was a moment ago, 0 to 1.
-void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, float trail,
+// `health` and what it was a moment ago, 0 to 1. A blow lights up its frame.
+void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, float trail, float blow,
                        float opacity);
 
-// Its last line ends at `bottom`.
-constexpr int MESSAGE_BOTTOM = 43;  // banners begin there
-void hud_draw_message(Canvas& canvas, std::string_view text, int bottom = MESSAGE_BOTTOM);
+// Above the fight, or at the foot of the page.
+void hud_draw_message(Canvas& canvas, std::string_view text, bool at_foot = false);
 void hud_draw_crosshair(Canvas& canvas);
 void hud_draw_hit_marker(Canvas& canvas, float strength);
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "base/numbers.h"
 #include "base/trig.h"
@@ -67,32 +68,41 @@ MapSheet sheet_new(Canvas& page, const View& view, const Game& game, const MapGo
 
 // --- The legend of the large map
 
-enum class Symbol : uint8_t { you, squad, goal, machine, boss, hit, locked, acid };
+enum class Symbol : uint8_t { you, squad, goal, machine, boss, hit, square };
 
 struct LegendEntry {
     std::string_view word;
     Symbol symbol;
+    uint32_t colour = 0;  // of a square
 };
-constexpr auto LEGEND = std::to_array<LegendEntry>({
+constexpr auto FIGHTERS = std::to_array<LegendEntry>({
     {"YOU",     Symbol::you    },
     {"SQUAD",   Symbol::squad  },
     {"GOAL",    Symbol::goal   },
     {"MACHINE", Symbol::machine},
     {"BOSS",    Symbol::boss   },
     {"HIT",     Symbol::hit    },
-    {"LOCKED",  Symbol::locked },
-    {"ACID",    Symbol::acid   },
 });
+constexpr auto PLACES = std::to_array<LegendEntry>({
+    {"DOOR",   Symbol::square, DOOR_COLOUR  },
+    {"OPEN",   Symbol::square, OPEN_COLOUR  },
+    {"LOCKED", Symbol::square, LOCKED_COLOUR},
+    {"SECRET", Symbol::square, SECRET_COLOUR},
+    {"VAULT",  Symbol::square, VAULT_COLOUR },
+    {"MAP",    Symbol::square, MAP_COLOUR   },
+    {"ACID",   Symbol::square, 0x58A030     },
+});
+constexpr int LEGEND_ROW = 8;
 
 void legend_square(const ShapePlace& at, int scale, uint32_t colour) {
     canvas_fill_rect(at.canvas, int(at.centre.x) - 2 * scale, int(at.centre.z) - 2 * scale,
                      4 * scale, 4 * scale, colour);
 }
 
-void symbol_draw(const MapSheet& sheet, const ShapePlace& at, Symbol symbol) {
+void symbol_draw(const MapSheet& sheet, const ShapePlace& at, const LegendEntry& entry) {
     const auto s = float(sheet.scale);
     constexpr float UP = -PI / 2;
-    switch (symbol) {
+    switch (entry.symbol) {
         case Symbol::you:
             return canvas_draw_arrow(at, UP, 3.6f * s, 0xA8FF90);
         case Symbol::squad:
@@ -107,21 +117,19 @@ void symbol_draw(const MapSheet& sheet, const ShapePlace& at, Symbol symbol) {
             return canvas_draw_boss_icon(at, 2.2f * s);
         case Symbol::hit:
             return canvas_draw_ring(at, 2.4f * s, 0.8f * s, 0xFF4A38, 0.8f);
-        case Symbol::locked:
-            return legend_square(at, sheet.scale, 0xFF3828);
-        case Symbol::acid:
-            return legend_square(at, sheet.scale, 0x58A030);
+        case Symbol::square:
+            return legend_square(at, sheet.scale, entry.colour);
     }
 }
 
-void legend_draw(const MapSheet& sheet, int x, int y) {
+void legend_draw(const MapSheet& sheet, std::span<const LegendEntry> entries, int x, int y) {
     const ClipRect whole{0, 0, int(sheet.canvas.width), int(sheet.canvas.height)};
     const auto s = float(sheet.scale);
-    for (const auto& [word, symbol] : LEGEND) {
+    for (const LegendEntry& entry : entries) {
         const Vec2 centre{float(x + 3) * s, float(y + 2) * s + 0.5f * s};
-        symbol_draw(sheet, {sheet.canvas, whole, centre}, symbol);
-        canvas_draw_text(sheet.canvas, x + 7, y, word, 0x9098A0, 1);
-        x += 4 * int(word.size()) + 13;
+        symbol_draw(sheet, {sheet.canvas, whole, centre}, entry);
+        canvas_draw_text(sheet.canvas, x + 7, y, entry.word, 0x9098A0, 1);
+        x += 4 * int(entry.word.size()) + 13;
     }
 }
 
@@ -154,20 +162,22 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     const HudLayout layout = hud_layout(page);
     const int s = layout.scale;
     const int zoom = MAP_ZOOMS[std::min<size_t>(view.map_zoom, MAP_ZOOMS.size() - 1)];
-    const int height = std::min(zoom * int(game.level.height), layout.height - 60);
+    constexpr int AROUND = 60 + LEGEND_ROW;
+    const int height = std::min(zoom * int(game.level.height), layout.height - AROUND);
     const int width = std::min(std::max(zoom * int(game.level.width), 252), layout.width - 16);
     const int left = (layout.width - width) / 2;
-    const int top = (layout.height - 60 - height) / 2;
+    const int top = (layout.height - AROUND - height) / 2;
     // A map that would cut the corner covers it whole.
     constexpr int CORNER_HEIGHT = 104;
     const bool cuts = left - 4 < CORNER && top + 4 < CORNER_HEIGHT;
     const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
     canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
-                      (top + height + 32 - start) * s, s, 16);
+                      (top + height + 32 + LEGEND_ROW - start) * s, s, 16);
     title_draw(page, goal, left, top + 7, width);
     MapSheet sheet = sheet_new(page, view, game, goal, zoom, {left, top + 18, width, height});
     sheet.full = true;
     map_ground_draw(sheet);
     map_marks_draw(sheet);
-    legend_draw(sheet, left, top + height + 21);
+    legend_draw(sheet, FIGHTERS, left, top + height + 21);
+    legend_draw(sheet, PLACES, left, top + height + 21 + LEGEND_ROW);
 }

@@ -11,9 +11,6 @@
 
 namespace {
 
-constexpr uint32_t SECRET_COLOUR = 0x40C8B8;
-constexpr uint32_t LOCKED_COLOUR = 0xFF3828;
-
 struct Heights {
     float lowest = 0;
     float range = 1;
@@ -53,7 +50,7 @@ uint32_t liquid_colour(const MapSheet& sheet, size_t index) {
 uint32_t door_colour(const Door* door) {
     if (!door || door->secret || door->closet) return 0x906828;
     if (door->locked) return 0x702018;
-    return door->openness > DOOR_OPEN ? 0x409050 : 0xA07828;
+    return door->openness > DOOR_OPEN ? OPEN_COLOUR : DOOR_COLOUR;
 }
 
 // Higher floors are lighter, and so is what the marine sees now.

@@ -82,7 +82,7 @@ void pickup_draw(const MapSheet& sheet, const Pickup& pickup) {
             canvas_draw_disc(at, 2.2f * s, 0x201808, 0.8f);
             return canvas_draw_diamond(at, (map_pulse(sheet, 6) * 0.6f + 1.6f) * s, GOAL_COLOUR);
         case PickupKind::map:
-            return canvas_draw_square(at, (map_pulse(sheet, 5) * 0.5f + 1.6f) * s, 0x60FFA0);
+            return canvas_draw_square(at, (map_pulse(sheet, 5) * 0.5f + 1.6f) * s, MAP_COLOUR);
         case PickupKind::shells:
         case PickupKind::nails:
         case PickupKind::rockets:
@@ -109,7 +109,7 @@ void things_draw(const MapSheet& sheet) {
     for (const Vault& vault : level.vaults) {
         const Vec2 pos = ground(vault.pos);
         if (!is_seen(sheet, pos)) continue;
-        const uint32_t colour = vault.state == VaultState::emptied ? 0x405868 : 0x40E0FF;
+        const uint32_t colour = vault.state == VaultState::emptied ? 0x405868 : VAULT_COLOUR;
         canvas_draw_square(place_at(sheet, map_pixel(sheet, pos)), 1.6f * s, colour);
     }
     for (const PropLink& breaker : level.breakers) {
@@ -189,7 +189,7 @@ void goal_icon_draw(const MapSheet& sheet, const ShapePlace& at) {
     }
 }
 
-// Beside the arrow, toward the middle.
+// Beside the arrow, toward the middle, but not over the marine.
 void distance_draw(const MapSheet& sheet, const MapEdgePoint& edge) {
     const float way = length(sheet.goal->pos - ground(sheet.marine->pos));
     const std::string text = fmt::format("{}M", round_to<int>(way / 32));
@@ -198,7 +198,12 @@ void distance_draw(const MapSheet& sheet, const MapEdgePoint& edge) {
     const ClipRect& clip = sheet.clip;
     const Vec2 away{float(s * (5 + width / 2)), float(7 * s)};
     const int middle = truncate_to<int>(edge.point.x - away.x * cosine(edge.angle));
-    const int line = truncate_to<int>(edge.point.z - away.z * sine(edge.angle));
+    int line = truncate_to<int>(edge.point.z - away.z * sine(edge.angle));
+    const Vec2 own = own_pixel(sheet) - Vec2{float(middle), float(line)};
+    if (std::abs(own.x) < float(s * (width / 2 + 5)) && std::abs(own.z) < float(8 * s)) {
+        const bool is_low = own_pixel(sheet).z > float(clip.y0 + clip.y1) / 2;
+        line = int(own_pixel(sheet).z) + (is_low ? -9 : 9) * s;
+    }
     const int x = clamp(middle - s * width / 2, clip.x0 + s, clip.x1 - (width + 1) * s) / s;
     const int y = clamp(line - 2 * s, clip.y0 + s, clip.y1 - 6 * s) / s;
     canvas_draw_text(sheet.canvas, x + 1, y, text, 0x040404, 1);

@@ -7,6 +7,12 @@
 #include "gfx/view.h"
 
 constexpr uint32_t GOAL_COLOUR = 0xF0C850;
+constexpr uint32_t DOOR_COLOUR = 0xA07828;
+constexpr uint32_t OPEN_COLOUR = 0x8C9CAC;  // of a door; a green one would look like acid
+constexpr uint32_t LOCKED_COLOUR = 0xFF3828;
+constexpr uint32_t SECRET_COLOUR = 0x40C8B8;
+constexpr uint32_t VAULT_COLOUR = 0x40E0FF;
+constexpr uint32_t MAP_COLOUR = 0x60FFA0;
 
 // One map while it is drawn. Sizes of marks are layout units, `scale` pixels each.
 struct MapSheet {

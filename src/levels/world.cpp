@@ -29,7 +29,7 @@ bool has_standing_rubble(const Level& level, Cell cell) {
     });
 }
 
-std::span<const uint32_t> obstacles_of(const Level& level, Cell cell) {
+inline std::span<const uint32_t> obstacles_of(const Level& level, Cell cell) {
     if (!world_has_cell(level, cell)) return {};
     const size_t index = world_index(level, cell);
     if (index >= level.obstacle_cells.size()) return {};
@@ -55,9 +55,19 @@ bool door_blocks_point(const Door& door, Vec2 at) {
     return std::abs(along - (span.start + half)) >= door.openness * half;
 }
 
+// Open floor with no lift, door or rubble, as nearly all cells are: the grids alone tell all of it.
+inline bool is_plain_floor(const Level& level, Cell cell) {
+    if (!world_has_cell(level, cell)) return false;
+    const size_t index = world_index(level, cell);
+    if (index >= level.links.size() || level.kind[index] != CellKind::open) return false;
+    const CellLinks& links = level.links[index];
+    return links.lift == 0 && links.door == 0 && links.rubble == 0;
+}
+
 // The space over one cell. Lines take many samples in each, so what they need is looked up once.
 struct Column {
     Cell cell{};
+    std::pair<Vec2, Vec2> sides{};
     bool inside = false;
     bool solid = true;
     const Door* door = nullptr;
@@ -69,24 +79,31 @@ struct Column {
 };
 
 Column column_of(const Level& level, Cell cell) {
-    Column column{.cell = cell, .inside = world_has_cell(level, cell)};
-    column.floor = world_floor_at(level, cell);
-    const bool under_sky = world_cell_is_under_sky(level, cell);
+    const Vec2 corner{float(cell.x) * CELL_SIZE, float(cell.z) * CELL_SIZE};
+    Column column{
+        .cell = cell,
+        .sides = {corner, corner + Vec2{CELL_SIZE, CELL_SIZE}},
+        .inside = world_has_cell(level, cell)
+    };
+    const bool is_plain = is_plain_floor(level, cell);
+    column.floor = is_plain ? level.floor[world_index(level, cell)] : world_floor_at(level, cell);
+    const bool under_sky = level.outdoor && world_cell_is_under_sky(level, cell);
     column.ceiling = under_sky ? INFINITY : world_ceiling_at(level, cell);
     if (level.outdoor && !under_sky) column.top = world_cell_ceiling_top(level, cell);
     if (!column.inside) return column;
+    column.obstacles = obstacles_of(level, cell);
+    column.solid = !is_plain;
+    if (is_plain) return column;
     const CellKind kind = level.kind[world_index(level, cell)];
     column.solid = !cell_kind_is_open(kind);
     if (kind == CellKind::door) column.door = world_door_at(level, cell);
     if (has_standing_rubble(level, cell)) column.rubble_top = column.floor + RUBBLE_HEIGHT;
-    column.obstacles = obstacles_of(level, cell);
     return column;
 }
 
 bool column_holds(const Column& column, Vec2 at) {
-    const float x0 = float(column.cell.x) * CELL_SIZE;
-    const float z0 = float(column.cell.z) * CELL_SIZE;
-    return at.x >= x0 && at.x < x0 + CELL_SIZE && at.z >= z0 && at.z < z0 + CELL_SIZE;
+    const auto [low, high] = column.sides;
+    return at.x >= low.x && at.x < high.x && at.z >= low.z && at.z < high.z;
 }
 
 // Walls, shut doors and rubble.
@@ -168,10 +185,11 @@ bool cell_stops_bodies(const Level& level, Cell cell, bool through_doors) {
 }
 
 bool prop_stops_body(const Level& level, const Prop& prop, Vec2 at, float radius, float y) {
-    if (!prop.standing || prop.radius <= 0) return false;
+    // First what rules out nearly all of them.
     if (squared(prop.radius + radius) <=
         ground_distance_squared(at.x, at.z, prop.pos.x, prop.pos.z))
         return false;
+    if (!prop.standing || prop.radius <= 0) return false;
     const float floor = level_floor_at(level, prop.pos);
     return floor <= y + STEP_HEIGHT && floor + prop.height > y + (STEP_HEIGHT + 0.5f);
 }
@@ -377,12 +395,14 @@ bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool 
             const Cell cell{cx, cz};
             for (const uint32_t i : obstacles_of(level, cell))
                 if (obstacle_stops_body(level.obstacles[i], at, radius, y)) return false;
-            if (cell_stops_bodies(level, cell, through_doors)) {
+            const bool is_plain = is_plain_floor(level, cell);
+            if (!is_plain && cell_stops_bodies(level, cell, through_doors)) {
                 if (circle_reaches_cell(at, radius, cell)) return false;
                 continue;
             }
             // Steps and headroom count in the whole cell, also where the body does not reach.
-            const float floor = world_floor_at(level, cell);
+            const float floor =
+                is_plain ? level.floor[world_index(level, cell)] : world_floor_at(level, cell);
             if (floor > y + STEP_HEIGHT) return false;
             if (world_ceiling_at(level, cell) < std::max(floor, y) + BODY_HEIGHT) return false;
         }

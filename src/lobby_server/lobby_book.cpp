@@ -16,10 +16,12 @@ constexpr double JOIN_LIFE = 10;
 constexpr double PIPE_LIFE = 60;    // without an end that is there
 constexpr double RETURN_TIME = 60;  // of pipes from before the lobby's start
 constexpr size_t MOST_GAMES = 1000;
-constexpr size_t MOST_JOINS = 16;  // at a time, for one game
+constexpr size_t MOST_JOINS = 16;    // at a time, for one game
+constexpr long MOST_OWN_GAMES = 30;  // from one address: nobody takes all the room
+constexpr long MOST_OWN_JOINS = 8;
 constexpr size_t MOST_PIPES = 4000;
 constexpr size_t MOST_RETURNING = 400;
-constexpr size_t LONGEST_TEXT = 48;  // letters
+constexpr size_t LONGEST_TEXT = 48;
 constexpr size_t SECRET_LENGTH = 16;
 
 std::string random_hex() {
@@ -39,9 +41,11 @@ bool is_secret(std::string_view given, std::string_view secret) {
     return differences == 0;
 }
 
+// Games only send plain letters. One strange text would make the whole list unreadable for all.
 std::string text_of(const Json& json, std::string_view name) {
+    const auto is_plain = [](char c) { return c >= ' ' && c <= '~'; };
     const auto* text = json_text(json, name);
-    return text ? std::string(text_cut(*text, LONGEST_TEXT)) : "";
+    return text && std::ranges::all_of(*text, is_plain) ? text->substr(0, LONGEST_TEXT) : "";
 }
 
 void old_forget(LobbyBook& book, Instant now) {
@@ -78,12 +82,15 @@ LobbyAnswer games_list(const LobbyBook& book, Instant now) {
     return {200, "[" + text + "]"};
 }
 
-LobbyAnswer game_register(LobbyBook& book, std::string_view body, Instant now) {
-    const auto json = json_read(body);
+LobbyAnswer game_register(LobbyBook& book, const LobbyRequest& request, Instant now) {
+    const auto json = json_read(request.body);
     if (!json) return {400, "{}"};
-    if (book.games.size() == MOST_GAMES)
+    const auto own = std::ranges::count_if(
+        book.games, [&](const auto& game) { return game.second.address == request.address; });
+    if (own == MOST_OWN_GAMES || book.games.size() == MOST_GAMES)
         return {503, R"({"reason":"busy","error":"too many games are open"})"};
     BookedGame game{.key = random_hex(),
+                    .address = std::string(request.address),
                     .name = text_of(*json, "name"),
                     .version = text_of(*json, "netver"),
                     .map = text_of(*json, "map"),
@@ -107,15 +114,17 @@ std::string ticket_text(const BookedJoin& join, std::string_view token) {
                        join.jid, json_quoted(join.name), join.jid, token);
 }
 
-LobbyAnswer game_join(LobbyBook& book, BookedGame& game, std::string_view body, Instant now) {
-    const auto json = json_read(body);
+LobbyAnswer game_join(LobbyBook& book, BookedGame& game, const LobbyRequest& request, Instant now) {
+    const auto json = json_read(request.body);
     if (!json) return {400, "{}"};
     if (text_of(*json, "netver") != game.version)
         return {409, R"({"reason":"version","error":"another version"})"};
     if (game.players >= game.most) return {409, R"({"reason":"full","error":"no seat is free"})"};
-    if (game.joins.size() == MOST_JOINS || book.pipes.size() >= MOST_PIPES)
+    const auto own = std::ranges::count(game.joins, request.address, &BookedJoin::address);
+    if (own == MOST_OWN_JOINS || game.joins.size() == MOST_JOINS || book.pipes.size() >= MOST_PIPES)
         return {503, R"({"reason":"busy","error":"too many ask for this game"})"};
-    const BookedJoin join{random_hex(), text_of(*json, "name"), random_hex(), now};
+    const BookedJoin join{random_hex(), text_of(*json, "name"), random_hex(),
+                          std::string(request.address), now};
     const std::string own_token = random_hex();
     book.pipes[join.jid] = {
         .tokens = {join.token, own_token},
@@ -150,7 +159,7 @@ LobbyAnswer game_answer(LobbyBook& book, std::string_view path, const LobbyReque
     const auto found = book.games.find(std::string(pieces[0]));
     if (found == book.games.end()) return {404, R"({"error":"no such game"})"};
     BookedGame& game = found->second;
-    if (what == "join") return game_join(book, game, request.body, now);
+    if (what == "join") return game_join(book, game, request, now);
     if (!is_secret(request.key, game.key)) return {403, R"({"error":"wrong key"})"};
     if (what == "beat") return game_beat(game, request.body, now);
     if (request.method != "DELETE") return {405, "{}"};
@@ -200,7 +209,7 @@ LobbyAnswer lobby_answer(LobbyBook& book, const LobbyRequest& request, Instant n
     if (!request.target.starts_with(PATH)) return {};
     const std::string_view rest = request.target.substr(PATH.size());
     if (rest.starts_with('?') && request.method == "GET") return games_list(book, now);
-    if (rest.empty() && request.method == "POST") return game_register(book, request.body, now);
+    if (rest.empty() && request.method == "POST") return game_register(book, request, now);
     if (rest.starts_with('/')) return game_answer(book, rest.substr(1), request, now);
     return {};
 }

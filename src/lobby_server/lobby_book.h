@@ -17,12 +17,14 @@
 struct BookedJoin {
     std::string jid{};
     std::string name{};
-    std::string token{};  // of the host's side
+    std::string token{};    // of the host's side
+    std::string address{};  // of who asked, as below
     Instant since{};
 };
 
 struct BookedGame {
-    std::string key{};  // proves that its host asks
+    std::string key{};      // proves that its host asks
+    std::string address{};  // of its host's machine, or of the house that this one is in
     std::string name{};
     std::string version{};
     std::string map{};
@@ -61,6 +63,7 @@ struct LobbyRequest {
     std::string_view method{};
     std::string_view target{};  // path and query
     std::string_view key{};
+    std::string_view address{};  // where it comes from
     std::string_view body{};
 };
 struct LobbyAnswer {

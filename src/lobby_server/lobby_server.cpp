@@ -7,6 +7,7 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/ssl/context.hpp>
+#include <boost/asio/steady_timer.hpp>
 #include <boost/beast/core/buffers_to_string.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/core/tcp_stream.hpp>
@@ -29,8 +30,10 @@ using Request = http::request<http::string_body>;
 using Response = http::response<http::string_body>;
 
 constexpr auto REQUEST_LIMIT = std::chrono::seconds(30);  // for a request and its answer
+constexpr size_t LONGEST_BODY = 1 << 18;                  // bytes
 constexpr size_t LONGEST_MESSAGE = 65536;                 // through a pipe
 constexpr size_t MOST_WAITING = 128;                      // of them, for an end that is slow
+constexpr size_t MOST_BYTES_WAITING = 1 << 19;
 constexpr size_t MOST_REPORTS = 16;
 
 }  // namespace
@@ -39,6 +42,7 @@ constexpr size_t MOST_REPORTS = 16;
 struct LobbyServer::State {
     asio::io_context context{1};
     tcp::acceptor acceptor{context};
+    asio::steady_timer pause{context};  // of the acceptor
     std::optional<asio::ssl::context> tls{};
     LobbyBook book{};
     std::deque<LobbyAnswer> answers{};  // in place of the true ones
@@ -62,7 +66,13 @@ void report_take(State& server, const std::string& report) {
     server.reports.push_back(report);
 }
 
-LobbyAnswer answer_find(State& server, const Request& request) {
+std::string address_of(const tcp::socket& socket) {
+    error_code is_gone;
+    const tcp::endpoint other = socket.remote_endpoint(is_gone);
+    return is_gone ? "" : other.address().to_string();
+}
+
+LobbyAnswer answer_find(State& server, const Request& request, const std::string& address) {
     const std::string_view target = view(request.target());
     if (target == "/__qz/e") {
         report_take(server, request.body());
@@ -72,6 +82,7 @@ LobbyAnswer answer_find(State& server, const Request& request) {
                                       {.method = view(request.method_string()),
                                        .target = target,
                                        .key = view(request["X-Lobby-Key"]),
+                                       .address = address,
                                        .body = request.body()},
                                       instant_now());
     server.game_count = server.book.games.size();
@@ -103,7 +114,9 @@ public:
         });
     }
     void send(std::string message) override {
-        if (!is_open || leaving.size() == MOST_WAITING) return;
+        if (!is_open || leaving.size() == MOST_WAITING || bytes_leaving > MOST_BYTES_WAITING)
+            return;
+        bytes_leaving += message.size();
         leaving.push_back(std::move(message));
         if (leaving.size() == 1) write();
     }
@@ -127,6 +140,7 @@ private:
         socket.async_write(asio::buffer(leaving.front()),
                            [self = this->shared_from_this()](error_code error, size_t) {
                                if (error) return self->leaving.clear();
+                               self->bytes_leaving -= self->leaving.front().size();
                                self->leaving.pop_front();
                                if (!self->leaving.empty()) self->write();
                            });
@@ -138,6 +152,7 @@ private:
     bool is_open = false;
     beast::flat_buffer buffer{};
     std::deque<std::string> leaving{};
+    size_t bytes_leaving = 0;
 };
 
 // One request, and its answer.
@@ -159,12 +174,15 @@ public:
 
 private:
     void read() {
-        http::async_read(stream, buffer, request,
-                         [self = this->shared_from_this()](error_code error, size_t) {
-                             if (error) return;
-                             if (beast::websocket::is_upgrade(self->request)) return self->relay();
-                             self->answer(answer_find(self->server, self->request));
-                         });
+        parser.body_limit(LONGEST_BODY);
+        http::async_read(
+            stream, buffer, parser, [self = this->shared_from_this()](error_code error, size_t) {
+                if (error) return;
+                self->request = self->parser.release();
+                if (beast::websocket::is_upgrade(self->request)) return self->relay();
+                const auto address = address_of(beast::get_lowest_layer(self->stream).socket());
+                self->answer(answer_find(self->server, self->request, address));
+            });
     }
 
     void answer(LobbyAnswer answer) {
@@ -194,6 +212,7 @@ private:
     Stream stream;
     State& server;
     beast::flat_buffer buffer{};
+    http::request_parser<http::string_body> parser{};
     Request request{};
     Response response{};
 };
@@ -206,8 +225,11 @@ void visitor_start(Stream stream, State& server) {
 void visitors_take(State& server) {
     server.acceptor.async_accept([&server](error_code error, tcp::socket socket) {
         if (error == asio::error::operation_aborted) return;
+        if (error) {  // this one was gone again, or there are too many at the moment
+            server.pause.expires_after(std::chrono::milliseconds(50));
+            return server.pause.async_wait([&server](error_code) { visitors_take(server); });
+        }
         visitors_take(server);
-        if (error) return;  // this one was gone again, or there are too many at the moment
         socket.set_option(tcp::no_delay(true), error);
         beast::tcp_stream stream(std::move(socket));
         if (!server.tls) return visitor_start(std::move(stream), server);

@@ -237,6 +237,7 @@ void titan_bytes(Bytes& bytes, auto& titan) {
         titan.kind = std::min(titan.kind, TitanKind(TITAN_KINDS - 1));
         hold(titan.phase);
         hold(titan.prev_phase);
+        hold(titan.volley, ENUM_SIZE<VolleyKind> + 1);  // 0 is none
     }
 }
 

@@ -54,9 +54,16 @@ struct MachineDrawEntry {
     float last_seen = 0;
 };
 
+// Around a part at rest.
+struct PartBox {
+    Vec3 low{};
+    Vec3 high{};
+};
+
 struct MachineDrawCache {
     std::map<std::pair<uint8_t, MachineKind>, MachineDrawEntry> poses{};  // by id and kind
-    std::map<size_t, std::vector<float>> part_radii{};                    // by rig
+    std::map<size_t, std::vector<float>> part_radii{};                    // by rig, like the next
+    std::map<size_t, std::vector<PartBox>> part_boxes{};
     float last_clock = 0;
     float step_phase = 0;  // pose steps so far, of machines that move in steps
 };
@@ -154,6 +161,9 @@ struct SceneBall {
     float radius = 10;
 };
 SceneBall ragdoll_ball(const Ragdoll& ragdoll);
+
+// Leaves out the parts of a body in which the eye is: nothing else would be seen.
+void scene_spare_eye(ScenePass& pass, size_t rig, uint32_t inst);
 
 // Lets the ropes of a rig hang from it. What hangs is known by its kind and number.
 enum class RopeOwner : uint32_t { machine = 1, prop, kit, titan, load, span };

@@ -154,6 +154,7 @@ void machine_draw(ScenePass& pass, size_t index, size_t rig) {
     const uint64_t content = stable_hash(uint64_t(index), entry.step, machine.parts.broken_zones,
                                          machine.parts.plates_lost, drawn.x, drawn.y, drawn.z);
     const uint32_t body = push(rig, entry.bones, content);
+    scene_spare_eye(pass, rig, body);
     smear_draw(pass, machine, rig, entry, body);
     winch_note(pass, index, rig, entry, pass.out.insts[body]);
     scene_hang_ropes(pass, RopeOwner::machine, machine.id, rig, body,

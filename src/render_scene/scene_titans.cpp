@@ -32,6 +32,7 @@ void titan_draw(ScenePass& pass, size_t number, size_t rig, std::span<const Part
     std::vector<Bone> bones;
     for (const PartMatrix& matrix : pose) bones.push_back(bone_of(matrix));
     const uint32_t inst = scene_push_instance(pass.out, bones, uint32_t(rig), titan.pos, titan.yaw);
+    scene_spare_eye(pass, rig, inst);
     pass.out.insts[inst].glow = titan_glow(titan);
     pass.out.insts[inst].mark = titan.alive ? MACHINE_MARK : 0;
     if (!titan.alive) inst_darken(pass.out.insts[inst], titan_darkness(titan));

@@ -216,8 +216,9 @@ bool are_near(const Ragdoll& ragdoll, size_t a, size_t b) {
 
 // Bodies that already touch at rest never push each other.
 bool are_apart_at_rest(const RagdollBody& a, const RagdollBody& b) {
-    const auto [on_a, on_b] = closest_points(a.centre + a.capsule_start, a.centre + a.capsule_end,
-                                             b.centre + b.capsule_start, b.centre + b.capsule_end);
+    const auto [on_a, on_b] =
+        closest_points(lanes_of(a.centre + a.capsule_start), lanes_of(a.centre + a.capsule_end),
+                       lanes_of(b.centre + b.capsule_start), lanes_of(b.centre + b.capsule_end));
     return length(on_a - on_b) > 0.8f * (a.radius + b.radius);
 }
 
@@ -286,7 +287,8 @@ void hit_strike(RagdollBody& body, const RagdollHit& hit, float total_mass) {
     Vec3 lever = hit.point - body.position;
     lever *= std::min(LONGEST_LEVER / std::max(length(lever), 1e-6f), 1.0f);
     body.velocity += hit.impulse * (share * body.inverse_mass);
-    body.spin += twist_response(body, cross(lever, hit.impulse * share));
+    body.spin +=
+        vec3_of(twist_response(body, cross(lanes_of(lever), lanes_of(hit.impulse * share))));
 }
 
 void bodies_launch(Ragdoll& ragdoll, Vec3 velocity, const RagdollHit& hit, float total_mass) {

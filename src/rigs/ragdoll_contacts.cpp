@@ -87,25 +87,26 @@ Clearing clearing_round(const Level& level, const RagdollBody& body) {
 }
 
 // How far the point has come in this substep.
-Vec3 way_of(const RagdollBody& body, Vec3 point) {
-    return body.position + body.orientation * point -
-           (body.substep_position + body.substep_orientation * point);
+Lanes way_of(const RagdollBody& body, Vec3 point) {
+    const Lanes place = lanes_of(point);
+    return lanes_of(body.position) + turned(lanes_of(body.orientation), place) -
+           (lanes_of(body.substep_position) + turned(lanes_of(body.substep_orientation), place));
 }
 
 // Moves the body's start along with a push that shall give it no speed.
-void start_push(RagdollBody& body, Vec3 offset, Vec3 push) {
-    body.substep_position += push * body.inverse_mass;
+void start_push(RagdollBody& body, Lanes offset, Lanes push) {
+    body.substep_position += vec3_of(push * body.inverse_mass);
     body.substep_orientation =
         rotate_by_vector(body.substep_orientation, twist_response(body, cross(offset, push)));
 }
 
 // Takes back what the point has slid along the surface, as far as its grip goes.
-void slide_stop(RagdollBody& body, Vec3 point, Vec3 normal, float push) {
-    const Vec3 way = way_of(body, point);
-    const Vec3 slide = way - normal * dot(way, normal);
+void slide_stop(RagdollBody& body, Vec3 point, Lanes normal, float push) {
+    const Lanes way = way_of(body, point);
+    const Lanes slide = way - normal * dot(way, normal);
     const float distance = length(slide);
     if (distance <= 1e-5f) return;
-    const Vec3 offset = body.orientation * point, direction = slide * (1 / distance);
+    const Lanes offset = offset_of(body, point), direction = slide * (1 / distance);
     const float stop = distance / std::max(push_response(body, offset, direction), 1e-9f);
     correct_at_point(body, offset, direction * -std::min(stop, GRIP * push));
 }
@@ -120,18 +121,14 @@ void impact_note(Ragdoll& ragdoll, const RagdollBody& body, Vec3 point, float sp
     ragdoll.impact_cooldown = 0.22f;
 }
 
-}  // namespace
-
-void solve_probe_point(Ragdoll& ragdoll, const Level& level, RagdollBody& body, Vec3 point) {
-    const Vec3 offset = body.orientation * point;
-    if (!lies_within(body.clearing, body)) body.clearing = clearing_round(level, body);
-    const float height = body.position.y + offset.y;
-    if (body.clearing.is_open && height >= body.clearing.floor && height <= body.clearing.ceiling)
-        return;
-    const auto contact = contact_at(level, body.position + offset);
-    if (!contact) return;
-    const auto [normal, depth] = *contact;
-    const float speed = -dot(normal, body.velocity + cross(body.spin, offset));
+// Whether it had to be pushed.
+bool probe_point_push_out(Ragdoll& ragdoll, const Level& level, RagdollBody& body, Vec3 point) {
+    const Lanes offset = offset_of(body, point);
+    const auto contact = contact_at(level, body.position + vec3_of(offset));
+    if (!contact) return false;
+    const Lanes normal = lanes_of(contact->normal);
+    const float depth = contact->depth;
+    const float speed = -dot(normal, lanes_of(body.velocity) + cross(lanes_of(body.spin), offset));
 
     const float out = std::min(depth, LONGEST_PUSH);
     const float came_in = -dot(normal, way_of(body, point));
@@ -142,4 +139,34 @@ void solve_probe_point(Ragdoll& ragdoll, const Level& level, RagdollBody& body, 
     if (was_in > 0) start_push(body, offset, normal * (push * was_in));
     slide_stop(body, point, normal, push * out);
     impact_note(ragdoll, body, point, speed);
+    return true;
+}
+
+// The heights over the body's centre, as it lies now, between which its points touch nothing.
+struct FreeHeights {
+    Vec3 up{};  // as the body sees it
+    float lowest = INFINITY;
+    float highest = -INFINITY;
+};
+FreeHeights free_heights(const Level& level, RagdollBody& body) {
+    constexpr float ROUNDING = 0.05f;  // more than its up vector can be wrong
+    if (!lies_within(body.clearing, body)) body.clearing = clearing_round(level, body);
+    if (!body.clearing.is_open) return {};
+    return {
+        inverse(body.orientation) * Vec3{0, 1, 0},
+          body.clearing.floor - body.position.y + ROUNDING,
+        body.clearing.ceiling - body.position.y - ROUNDING
+    };
+}
+
+}  // namespace
+
+// Millions of points a second, of which hardly any touches something: a single product tells.
+void solve_probe_points(Ragdoll& ragdoll, const Level& level, RagdollBody& body) {
+    FreeHeights free = free_heights(level, body);
+    for (const Vec3& point : body.probe_points) {  // a copy would take twice as long
+        const float height = dot(free.up, point);
+        if (height >= free.lowest && height <= free.highest) continue;
+        if (probe_point_push_out(ragdoll, level, body, point)) free = free_heights(level, body);
+    }
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
+#include "base/lanes.h"
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "rigs/ragdoll.h"
@@ -15,72 +15,78 @@
 // The small steps are inline: a fight with wrecks takes them a million times a second.
 
 // The same turn with a real part of 0 or more: the short way round.
-inline Quat short_way(Quat q) {
-    return q.w < 0 ? -q : q;
+inline Lanes short_way(Lanes turn) {
+    return turn[3] < 0 ? -turn : turn;
 }
 
 // A turn as its axis, as long as the angle, and back. Most turns of a substep are small: three
 // terms of a series give them to the last bit, and in a quarter of the time.
-inline Vec3 rotation_vector(Quat turn) {
-    const auto [x, y, z, w] = short_way(turn);
-    const Vec3 axis{x, y, z};
+inline Lanes rotation_vector(Lanes turn) {
+    const Lanes axis = short_way(turn);
+    const float w = axis[3];
     const float square = dot(axis, axis) / std::max(w * w, 1e-9f);
     if (square < 0.002f) return axis * (2 / w * (1 - square * (1 / 3.0f - square / 5)));
     const float size = length(axis);
     return axis * (2 * arc_tangent(size, w) / size);
 }
 
-inline Quat rotation_by(Vec3 vector) {
+inline Lanes rotation_by(Lanes vector) {
     const float square = dot(vector, vector);
     if (square < 0.01f) {
-        const Vec3 axis = vector * (0.5f - square * (1 / 48.0f - square / 3840));
-        return {axis.x, axis.y, axis.z, 1 - square * (1 / 8.0f - square / 384)};
+        Lanes turn = vector * (0.5f - square * (1 / 48.0f - square / 3840));
+        turn[3] = 1 - square * (1 / 8.0f - square / 384);
+        return turn;
     }
     const float angle = std::sqrt(square);
     const auto [c, s] = heading_direction(angle / 2);
-    const Vec3 axis = vector * (s / angle);
-    return {axis.x, axis.y, axis.z, c};
+    Lanes turn = vector * (s / angle);
+    turn[3] = c;
+    return turn;
 }
 
 // Turned about an axis of the world.
-inline Quat rotate_by_vector(Quat orientation, Vec3 vector) {
-    return normalized(rotation_by(vector) * orientation);
+inline Quat rotate_by_vector(Quat orientation, Lanes vector) {
+    return quat_of(turn_normalized(turns_joined(rotation_by(vector), lanes_of(orientation))));
 }
 
 // How far a twist turns the body.
-inline Vec3 twist_response(const RagdollBody& body, Vec3 twist) {
-    const Vec3 own = inverse(body.orientation) * twist;
-    const auto [x, y, z] = body.inverse_inertia;
-    return body.orientation * Vec3{own.x * x, own.y * y, own.z * z};
+inline Lanes twist_response(const RagdollBody& body, Lanes twist) {
+    const Lanes orientation = lanes_of(body.orientation);
+    return turned(orientation, turned_back(orientation, twist) * lanes_of(body.inverse_inertia));
 }
 
 // How far a push of 1 in that direction, which has length 1, moves the point it is applied to.
-inline float push_response(const RagdollBody& body, Vec3 offset, Vec3 direction) {
-    const Vec3 twist = cross(offset, direction);
+inline float push_response(const RagdollBody& body, Lanes offset, Lanes direction) {
+    const Lanes twist = cross(offset, direction);
     return body.inverse_mass + dot(twist, twist_response(body, twist));
 }
 
 // Pushes the body at that point.
-inline void correct_at_point(RagdollBody& body, Vec3 offset, Vec3 push) {
-    body.position += push * body.inverse_mass;
+inline void correct_at_point(RagdollBody& body, Lanes offset, Lanes push) {
+    body.position += vec3_of(push * body.inverse_mass);
     body.orientation =
         rotate_by_vector(body.orientation, twist_response(body, cross(offset, push)));
 }
 
+// Where a point of the body lies, from its centre.
+inline Lanes offset_of(const RagdollBody& body, Vec3 point) {
+    return turned(lanes_of(body.orientation), lanes_of(point));
+}
+
 struct ClosestPoints {
-    Vec3 on_a{};
-    Vec3 on_b{};
+    Lanes on_a{};
+    Lanes on_b{};
 };
 // Of two lines, each from its start to its end.
-ClosestPoints closest_points(Vec3 start_a, Vec3 end_a, Vec3 start_b, Vec3 end_b);
+ClosestPoints closest_points(Lanes start_a, Lanes end_a, Lanes start_b, Lanes end_b);
 
 // Bends the joint back toward its limits, then joins its ends.
 void solve_joint(Ragdoll& ragdoll, RagdollJoint& joint);
 void joint_close(Ragdoll& ragdoll, const RagdollJoint& joint);  // the second half of it
 
-// Eases two bodies apart that lie in each other.
-void solve_contact_pair(Ragdoll& ragdoll, std::pair<size_t, size_t> pair);
+// Eases bodies apart that lie in each other.
+void solve_contact_pairs(Ragdoll& ragdoll);
 
-// Pushes a point of the body out of floor, ceiling or wall, where it then hardly slides. A hard
-// blow is noted in the ragdoll.
-void solve_probe_point(Ragdoll& ragdoll, const Level& level, RagdollBody& body, Vec3 point);
+// Pushes the body's probe points out of floor, ceiling or wall, where they then hardly slide. A
+// hard blow is noted in the ragdoll.
+void solve_probe_points(Ragdoll& ragdoll, const Level& level, RagdollBody& body);

@@ -56,14 +56,15 @@ void body_move(RagdollBody& body, const Level& level, const Drags& drags, float 
     hold_to(body.velocity, MOST_SPEED);
     hold_to(body.spin, MOST_SPIN);
     body.position += body.velocity * seconds;
-    body.orientation = rotate_by_vector(body.orientation, body.spin * seconds);
+    body.orientation = rotate_by_vector(body.orientation, lanes_of(body.spin * seconds));
 }
 
 // The speed with which it came to where it was put.
 void body_take_speed(RagdollBody& body, float seconds) {
     body.velocity = (body.position - body.substep_position) * (1 / seconds);
+    const Lanes before = turn_reversed(lanes_of(body.substep_orientation));
     body.spin =
-        rotation_vector(body.orientation * inverse(body.substep_orientation)) * (1 / seconds);
+        vec3_of(rotation_vector(turns_joined(lanes_of(body.orientation), before)) * (1 / seconds));
 }
 
 // Joints are stiff: what they join turns more and more alike. Stops do not bounce.
@@ -86,10 +87,9 @@ void ragdoll_substep(Ragdoll& ragdoll, const Level& level, const Drags& drags, f
     // the way back did not close most of their gaps.
     for (const RagdollJoint& joint : std::views::reverse(ragdoll.joints))
         joint_close(ragdoll, joint);
-    for (const auto& pair : ragdoll.contact_pairs) solve_contact_pair(ragdoll, pair);
+    solve_contact_pairs(ragdoll);
     // Last, so that nothing pushes a body back into the ground.
-    for (RagdollBody& body : ragdoll.bodies)
-        for (const Vec3 point : body.probe_points) solve_probe_point(ragdoll, level, body, point);
+    for (RagdollBody& body : ragdoll.bodies) solve_probe_points(ragdoll, level, body);
 
     for (RagdollBody& body : ragdoll.bodies) body_take_speed(body, seconds);
     for (const RagdollJoint& joint : ragdoll.joints) joint_share_spin(ragdoll, joint, drags.joint);

@@ -68,7 +68,7 @@ void rig_blend_layers(const Rig& rig, std::span<LocalTransform> locals,
         const RigClip& clip = rig.clips[layer.clip];
         pose.assign(rig.parts.size(), {});
         for (const RigTrack& track : clip.tracks)
-            pose[track.part] = track_at(clip, track, layer.time);
+            if (track.part < locals.size()) pose[track.part] = track_at(clip, track, layer.time);
         for (size_t i = 0; i < std::min(locals.size(), pose.size()); ++i) {
             if (!mask.empty() && mask[i] == 0) continue;
             LocalTransform& local = locals[i];
@@ -100,17 +100,29 @@ std::vector<PartMatrix> rig_part_matrices(const Rig& rig, std::span<const LocalT
     return matrices;
 }
 
-std::vector<PartMatrix> rig_pose_evaluate(const Rig& rig, std::span<const ClipLayer> layers,
-                                          const PartBends& bends) {
-    std::vector<LocalTransform> locals(rig.parts.size());
+namespace {
+
+// Of the first parts alone: a part depends only on those before it.
+std::vector<PartMatrix> first_parts_pose(const Rig& rig, std::span<const ClipLayer> layers,
+                                         const PartBends& bends, size_t count) {
+    std::vector<LocalTransform> locals(count);
     rig_blend_layers(rig, locals, layers);
     return rig_part_matrices(rig, locals, bends);
 }
 
+}  // namespace
+
+std::vector<PartMatrix> rig_pose_evaluate(const Rig& rig, std::span<const ClipLayer> layers,
+                                          const PartBends& bends) {
+    return first_parts_pose(rig, layers, bends, rig.parts.size());
+}
+
 std::vector<Vec3> rig_part_points(const Rig& rig, std::span<const ClipLayer> layers,
                                   const PartBends& bends, std::span<const size_t> parts) {
-    const std::vector<PartMatrix> matrices = rig_pose_evaluate(rig, layers, bends);
     std::vector<Vec3> points;
+    if (parts.empty()) return points;
+    const std::vector<PartMatrix> matrices =
+        first_parts_pose(rig, layers, bends, std::ranges::max(parts) + 1);
     for (const size_t part : parts) points.push_back(matrices[part] * rig.part_centres[part]);
     return points;
 }
@@ -118,18 +130,19 @@ std::vector<Vec3> rig_part_points(const Rig& rig, std::span<const ClipLayer> lay
 Vec3 rig_part_model_point(const Rig& rig, std::span<const ClipLayer> layers, const PartBends& bends,
                           size_t part) {
     if (part >= rig.parts.size()) return {};
-    return rig_pose_evaluate(rig, layers, bends)[part] * rig.parts[part].pivot;
+    return first_parts_pose(rig, layers, bends, part + 1)[part] * rig.parts[part].pivot;
 }
 
 namespace {
 
 void places_skin(const Rig& rig, std::span<const PartMatrix> matrices, std::vector<Vec3>& places) {
-    places.clear();
-    for (size_t i = 0; i < rig.positions.size(); ++i) {
-        const auto [a, b, weight] = rig.bindings[i];
-        const Vec3 place = matrices[a] * rig.positions[i];
-        places.push_back(weight > 0 ? mix(place, matrices[b] * rig.positions[i], weight) : place);
-    }
+    places.resize(rig.positions.size());
+    const auto place_of = [&](Vec3 position, const RigBinding& binding) {
+        const Vec3 place = matrices[binding.a] * position;
+        if (!(binding.weight > 0)) return place;
+        return mix(place, matrices[binding.b] * position, binding.weight);
+    };
+    std::ranges::transform(rig.positions, rig.bindings, places.begin(), place_of);
 }
 
 }  // namespace

@@ -99,6 +99,16 @@ void state_print(const BotRun& run) {
                fmt::to_string(fmt::join(marine.gear.ammo, " ")), run.game.kills, run.game.fuses);
 }
 
+// What machines have cost the marine since it came. Titans, falls and its own blasts stand in no
+// tally.
+void harm_print(const Game& game) {
+    fmt::print("  hurt by");
+    for (size_t kind = 0; kind < MACHINE_KINDS; ++kind)
+        if (const int damage = game.harm.damage_by_kind[kind])
+            fmt::print(" {} {}", names_of(MachineKind(kind)).display[0], damage);
+    fmt::print("\n");
+}
+
 // Ten times a second: how it walks.
 void watch_print(const BotRun& run) {
     const Player& marine = run.game.players[0];
@@ -170,6 +180,7 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
         if (was_alive != alive) {
             fmt::print("  {}:\n", alive ? "again" : "dead");
             state_print(run);
+            if (!alive) harm_print(run.game);
         }
         if (goal.kind != told.kind || (goal.pos != told.pos && goal.kind != GoalKind::machine))
             state_print(run);
