@@ -11,11 +11,12 @@
 // Models that stay on the card from frame to frame.
 
 struct GpuMesh {
-    gpu::Held<gpu::Buffer> vertices{};
-    uint32_t count = 0;
+    gpu::Held<gpu::Buffer> vertices{};  // each different one once
+    gpu::Held<gpu::Buffer> order{};     // three for each face
+    uint32_t count = 0;                 // of the order
     // For shadows, which show neither colour nor relief: corners that lie together are one joint.
     gpu::Held<gpu::Buffer> joints{};
-    gpu::Held<gpu::Buffer> order{};  // the joint of each vertex
+    gpu::Held<gpu::Buffer> joint_order{};
 };
 
 struct MeshCache {
