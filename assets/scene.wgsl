@@ -65,7 +65,8 @@ struct Frame {
     atlas: vec4f,   // shadow atlas width, height, tile; count of air lights
     flash: vec4f,   // colour, strength
     hurt: vec4f,    // colour, strength
-    air: array<vec4u, 2>,
+    air_from: array<vec4f, 6>,  // way from each air light to the eye; its square
+    air_col: array<vec4f, 6>,
     pixel: vec4f,   // window pixels a picture pixel; pixel look; picture width, height
     torch: vec4f,   // direction; its light
     edge: vec4f,    // outline; its own colour; lit edge; edge toward the lamp
@@ -169,6 +170,7 @@ struct Kept {
 @group(1) @binding(5) var lookup_dark: texture_3d<u32>;
 @group(1) @binding(6) var kept_a: texture_2d<u32>;
 @group(1) @binding(7) var kept_b: texture_2d<u32>;
+@group(1) @binding(8) var texel_s: sampler;  // of these pictures: nothing lies beyond their rims
 
 // Set where a processor draws a sector without a sky: it works through both sides of every branch,
 // so what only skies have is left out for good.
@@ -262,6 +264,11 @@ fn falloff(d: f32, radius: f32) -> f32 {
 }
 
 fn linear(c: vec3f) -> vec3f {
+    if (SOFTWARE) {
+        // The same within a thousandth: roots cost less than powers.
+        let root = sqrt(c);
+        return c * c * (0.09245 - 0.11489 * root + 1.02212 * sqrt(root));
+    }
     return pow(c, vec3f(2.2));
 }
 
@@ -295,6 +302,38 @@ fn screen_corner(i: u32) -> vec2f {
 fn vs_screen(@builtin(vertex_index) i: u32) -> ScreenOut {
     let p = screen_corner(i);
     return ScreenOut(vec4f(p, 0.0, 1.0), p * vec2f(0.5, -0.5) + 0.5);
+}
+
+// For a processor, which works through a program for every pixel that it is drawn on, seen or not:
+// the screen in tiles of 8 x 8 pixels, as far as something stands there, or nothing does.
+fn screen_tile(i: u32, covered: bool) -> ScreenOut {
+    let size = textureDimensions(drawn_depth);
+    let across = (size.x + 7u) / 8u;
+    let tile = i / 6u;
+    let low = vec2f(vec2u(tile % across, tile / across) * 8u);
+    var far = 1.0;
+    var near = 0.0;
+    for (var k = 0u; k < 16u; k++) {
+        let at = (low + 2.0 * vec2f(vec2u(k & 3u, k >> 2u)) + 1.0) / vec2f(size);
+        let d = textureGather(drawn_depth, texel_s, at);
+        far = min(far, min(min(d.x, d.y), min(d.z, d.w)));
+        near = max(near, max(max(d.x, d.y), max(d.z, d.w)));
+    }
+    let seen = select(far <= 0.0, near > 0.0, covered);
+    let corner = vec2f(vec2u((0x1Au >> (i % 6u)) & 1u, (0x34u >> (i % 6u)) & 1u));
+    let uv = (low + 8.0 * corner) / vec2f(size);
+    let p = (2.0 * uv - 1.0) * vec2f(1.0, -1.0);
+    return ScreenOut(vec4f(select(vec2f(2.0), p, seen), 0.0, 1.0), uv);
+}
+
+@vertex
+fn vs_open(@builtin(vertex_index) i: u32) -> ScreenOut {
+    return screen_tile(i, false);
+}
+
+@vertex
+fn vs_covered(@builtin(vertex_index) i: u32) -> ScreenOut {
+    return screen_tile(i, true);
 }
 
 // --- Light and air ---
@@ -488,8 +527,9 @@ fn probe(at: vec2f, slice: i32, seed: f32) -> vec3f {
         return textureSampleLevel(probes, smooth_s, place, 0.0).rgb;
     }
     // One of the four, the nearer the likelier.
-    let cell = vec2i(at - 0.5 + vec2f(seed, fract(seed * 7.0)));
-    return textureLoad(probes, vec3i(clamp(cell, vec2i(0), vec2i(fr.grid.xy) - 1), slice), 0).rgb;
+    let size = vec2f(fr.grid.xy);
+    let near = clamp(at - 0.5 + vec2f(seed, fract(seed * 7.0)), vec2f(0.5), size - 0.5);
+    return textureSampleLevel(probes, pixel_s, vec3f(near / size, (f32(slice) + 0.5) / 6.0), 0.0).rgb;
 }
 
 // Light that came round corners. Shadows lean cold against the warm lamps and are never quite black.
@@ -551,11 +591,11 @@ fn few_lights(s: Surface, view: vec3f, flat_n: vec3f, first: u32, count: u32, be
     return sum;
 }
 
-// All the light at a point. flat_n may be longer than 1: then lamps and shadows are looked for
+// All the light at a point; `room` is its ambient one. flat_n may be longer than 1: then lamps and shadows are looked for
 // farther off the surface.
-fn light_at(s: Surface, flat_n: vec3f) -> vec3f {
+fn light_at(s: Surface, flat_n: vec3f, room: vec3f) -> vec3f {
     let view = normalize(fr.eye - s.p);
-    var sum = ambient(s.p, s.n, s.seed) * s.ao;
+    var sum = room * s.ao;
     let head = cell_head(s.p.xz + 2.0 * flat_n.xz + lamp_side);
     let first = cells[head];
     let count = min(cells[head + 1u], select(10u, 4u, SOFTWARE));  // the strongest come first
@@ -603,29 +643,43 @@ fn stepped(light: vec3f, raster: f32) -> vec3f {
     return light * exp2(floor(log2(l) * fr.haze.x + raster) / fr.haze.x) / l;
 }
 
+// The angle under which a stretch of a ray is seen from beside it, of its sine and cosine times any
+// length. The sine is never negative.
+fn angle_of(y: f32, x: f32) -> f32 {
+    if (!SOFTWARE) {
+        return atan2(y, x);
+    }
+    let a = min(y, abs(x)) / max(y, abs(x));
+    let s = a * a;
+    let low = a * (0.99932 - s * (0.32229 - s * (0.14904 - 0.04087 * s)));
+    let half = select(low, 0.5 * PI - low, y > abs(x));
+    return select(half, PI - half, x < 0.0);
+}
+
+// The glow of one lamp along a ray.
+fn air_glow(i: u32, dir: vec3f, far: f32) -> vec3f {
+    let q = fr.air_from[i];
+    let b = dot(dir, q.xyz);
+    let h2 = max(q.w - b * b, 4.0);
+    let h = sqrt(h2);
+    return fr.air_col[i].rgb * (angle_of(far * h, h2 + b * (far + b)) / h);
+}
+
 // Light that the air scatters from a few lamps toward the eye, solved exactly along the ray: halos
 // that walls cut off, without a pass of their own.
 fn airlight(dir: vec3f, dist: f32) -> vec3f {
     if (fr.haze.w <= 0.0 || fr.atlas.w <= 0.0) {
         return vec3f(0.0);
     }
-    var sum = vec3f(0.0);
     let far = min(dist, 1500.0);
-    var i = 0u;
-    loop {  // asks at its end, like those of few_lights
-        let light = fr.air[i / 4u][i % 4u];
-        let q = fr.eye - lights[light].pos;
-        let b = dot(dir, q);
-        let h = sqrt(max(dot(q, q) - b * b, 4.0));
-        let fade = saturate(1.0 - length(q) / (1.3 * lights[light].radius));
-        // The angle under which the ray is seen from the lamp.
-        sum += lights[light].col * fade * atan2(far * h, h * h + b * (far + b)) / h;
-        i++;
-        continuing {
-            break if i >= u32(fr.atlas.w);
-        }
+    if (SOFTWARE) {  // at most three; numbers known beforehand are found faster
+        return air_glow(0u, dir, far) + air_glow(1u, dir, far) + air_glow(2u, dir, far);
     }
-    return sum * 0.085 * fr.haze.w;
+    var sum = vec3f(0.0);
+    for (var i = 0u; i < u32(fr.atlas.w); i++) {
+        sum += air_glow(i, dir, far);
+    }
+    return sum;
 }
 
 // How much the wave of dust hides of what stands inside it out there.
@@ -647,6 +701,10 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     if (sky_is(VISTA) || sky_is(SHATTERED)) {
         far = 4500.0;
     }
+    if (sky_is(GRAVEYARD)) {
+        // The dust lies low: what is tall stands out of it.
+        far = mix(far, 9000.0, smoothstep(130.0, 380.0, p.y));
+    }
     far = mix(far, 230.0, dust);
     let thick = dist * fr.haze.z / far;
     var f = 1.0 - exp(-thick * thick);
@@ -664,14 +722,18 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
 
 // What a pixel shows, in the light there.
 fn lighted(x: Shown, p: vec3f, frag: vec2f) -> vec4f {
-    var lit = light_at(x.s, x.side) * x.share;
+    var room = ambient(x.s.p, x.s.n, x.s.seed);
+    var lit = light_at(x.s, x.side, room) * x.share;
     if (x.in_hand) {
         // The weapon in hand is never lost in the dark: light from the suit.
         lit += vec3f(0.17, 0.18, 0.20) * (0.60 + 0.40 * x.side.y);
     }
     if (x.room > 0.0) {
+        if (!SOFTWARE) {
+            room = ambient(p, x.side, x.s.seed);
+        }
         // Never so little that a figure is lost in the dark.
-        lit += x.room * max(ambient(p, x.side, x.s.seed), vec3f(0.12, 0.135, 0.16));
+        lit += x.room * max(room, vec3f(0.12, 0.135, 0.16));
     }
     return finish(x.s.albedo * stepped(lit, x.raster) + x.own, p, frag, x.mark);
 }
@@ -1726,10 +1788,6 @@ fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
 
 // --- Grade and present ---
 
-fn depth_at(q: vec2i) -> f32 {
-    return textureLoad(drawn_depth, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0);
-}
-
 // The distance that a depth stands for; the weapon in hand counts as near.
 fn away(d: f32) -> f32 {
     if (d > 0.5) {
@@ -1812,10 +1870,22 @@ fn strongest(q: vec2i, depth: f32) -> Near {
     return near;
 }
 
-// The depths to the left, to the right, above and below.
-fn depths_around(q: vec2i) -> vec4f {
-    return vec4f(depth_at(q - vec2i(1, 0)), depth_at(q + vec2i(1, 0)),
-                 depth_at(q - vec2i(0, 1)), depth_at(q + vec2i(0, 1)));
+// Of a picture pixel, and of those to its left, to its right, above and below.
+struct Around {
+    depth: f32,
+    depths: vec4f,
+    marks: vec4f,
+}
+
+// Four pixels that meet in a corner are looked up at once.
+fn around_of(q: vec2i) -> Around {
+    let low = vec2f(q) / fr.pixel.zw;
+    let high = vec2f(q + 1) / fr.pixel.zw;
+    let d0 = textureGather(drawn_depth, texel_s, low);
+    let d1 = textureGather(drawn_depth, texel_s, high);
+    let m0 = textureGather(3, drawn, texel_s, low);
+    let m1 = textureGather(3, drawn, texel_s, high);
+    return Around(d0.y, vec4f(d0.x, d1.z, d0.z, d1.x), vec4f(m0.x, m1.z, m0.z, m1.x));
 }
 
 // Whether a depth lies farther away than that, without a division for each.
@@ -1826,7 +1896,7 @@ fn is_beyond(d: f32, near: vec2f) -> bool {
 // The outline: pixels beside something much farther away. On the side of the lamp it is lit.
 fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
     let me = away(depth);
-    let far = vec2f(0.3, 0.075) / (me + 0.10 * me + 3.0);  // as depths of world and weapon
+    let far = vec2f(0.3, 0.075) / (1.10 * me + 3.0);  // as depths of world and weapon
     let l = f32(is_beyond(around.x, far));
     let r = f32(is_beyond(around.y, far));
     let u = f32(is_beyond(around.z, far));
@@ -1869,26 +1939,26 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
     return mix(c, o, close);
 }
 
-// The distance of a figure at q, whose depth is `near`, that stands right before something; 0 for
-// none.
-fn figure_before(q: vec2i, near: f32, depth: f32) -> f32 {
+// The distance of a figure with that depth and mark which stands right before something; 0 for none.
+fn figure_before(near: f32, mark: f32, depth: f32) -> f32 {
     if (near > 0.5 || near * (1.0 - 10.0 * depth) <= 1.1 * depth) {
         return 0.0;
     }
-    let mark = textureLoad(drawn, clamp(q, vec2i(0), vec2i(fr.pixel.zw) - 1), 0).a;
     return select(0.0, away(near), mark > 0.02 && mark < 0.06);
 }
 
 // Far away, where the outline has faded, a dark line round marines and machines parts them from a
 // wall of their own colour. It lies on the wall, so that thin limbs keep their light.
-fn contoured(c: vec3f, q: vec2i, depth: f32, around: vec4f) -> vec3f {
+fn contoured(c: vec3f, q: vec2i, around: Around) -> vec3f {
+    let depth = around.depth;
     if (depth > 0.5) {
         return c;
     }
-    let across = max(figure_before(q - vec2i(1, 0), around.x, depth),
-                     figure_before(q + vec2i(1, 0), around.y, depth));
-    let upright = max(figure_before(q - vec2i(0, 1), around.z, depth),
-                      figure_before(q + vec2i(0, 1), around.w, depth));
+    let near = around.depths;
+    let across = max(figure_before(near.x, around.marks.x, depth),
+                     figure_before(near.y, around.marks.y, depth));
+    let upright = max(figure_before(near.z, around.marks.z, depth),
+                      figure_before(near.w, around.marks.w, depth));
     let figure = max(across, upright);
     if (figure <= 380.0) {
         return c;
@@ -1951,20 +2021,19 @@ fn hurt_at(uv: vec2f) -> f32 {
 @fragment
 fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let q = vec2i(in.clip.xy);
-    let raw = textureLoad(drawn, q, 0);
-    let depth = depth_at(q);
+    let raw = textureSampleLevel(drawn, texel_s, in.uv, 0.0);
+    let around = around_of(q);
     let raster = bayer(vec2f(q));
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
-        let around = depths_around(q);
-        c = contoured(rimmed(c, raw.a, q, depth, around), q, depth, around);
+        c = contoured(rimmed(c, raw.a, q, around.depth, around.depths), q, around);
     }
     c = adjust(c);
     if (fr.grade.w >= 0.0) {
         c = greyed(c, raw.a);
     }
     if (fr.pal.x + fr.night.x * fr.night.z > 0.0) {
-        c = paletted(c, depth, raster);
+        c = paletted(c, around.depth, raster);
     } else if (fr.grade.z > 0.0) {
         c = floor(c * fr.grade.z + 0.6 * raster + 0.2) / fr.grade.z;
     }

@@ -10,7 +10,7 @@
 struct Frame;
 struct Renderer;
 
-// What holds for the whole picture, as the shader reads it, 544 bytes. The names are the shader's,
+// What holds for the whole picture, as the shader reads it, 704 bytes. The names are the shader's,
 // where each value is explained.
 struct FrameUniform {
     Mat4 view_proj{};
@@ -28,7 +28,8 @@ struct FrameUniform {
     Vec4 atlas{};
     Vec4 flash{};
     Vec4 hurt{};
-    std::array<uint32_t, 8> air{};
+    std::array<Vec4, 6> air_from{};
+    std::array<Vec4, 6> air_col{};
     Vec4 pixel{};
     Vec4 torch{};
     Vec4 edge{};
@@ -42,7 +43,7 @@ struct FrameUniform {
     Vec4 warp{};
     Vec4 quality{};
 };
-static_assert(sizeof(FrameUniform) == 544);
+static_assert(sizeof(FrameUniform) == 704);
 
 // Of the parts into which the sun's shadows are divided, those that this frame draws.
 constexpr uint32_t SUN_PARTS = 8;

@@ -83,8 +83,16 @@ void render_air_lights_choose(Renderer& renderer, const Frame& frame) {
     const size_t limit = renderer.card.software ? SOFTWARE_AIR_LIGHT_LIMIT : AIR_LIGHT_LIMIT;
     const size_t count = std::min(seen.size(), limit);
     FrameUniform& uniform = renderer.drawing.uniform;
-    uniform.air = {};
-    for (size_t i = 0; i < count; ++i) uniform.air[i] = seen[i].second;
+    uniform.air_from = {};
+    uniform.air_col = {};
+    for (size_t i = 0; i < count; ++i) {
+        const Light& light = frame.lights[seen[i].second];
+        const Vec3 from = frame.view.eye - light.pos;
+        const float fade = clamp(1 - length(from) / (1.3f * light.radius), 0, 1);
+        const Vec3 glow = 0.085f * uniform.haze.w * fade * light.col;
+        uniform.air_from[i] = {from.x, from.y, from.z, dot(from, from)};
+        uniform.air_col[i] = {glow.x, glow.y, glow.z, 0};
+    }
     uniform.atlas.w = float(count);
 }
 

@@ -7,43 +7,50 @@
 
 namespace {
 
-// What a key draws: a mesh or else the frame's own vertices, and the first and last of them.
-struct MeshRange {
-    const GpuMesh* mesh = nullptr;
-    uint32_t first = 0;
-    uint32_t end = 0;
-};
-
 const GpuMesh* mesh_find(const MeshCache& cache, MeshKind kind, size_t index) {
     const std::vector<GpuMesh>& meshes = cache.meshes[size_t(kind)];
     return index < meshes.size() ? &meshes[index] : nullptr;
 }
 
-MeshRange mesh_range(const MeshCache& cache, const MeshKey& key) {
-    if (key.kind == MeshKind::dynamic) return {nullptr, key.first, key.first + key.count};
-    const GpuMesh* mesh = mesh_find(cache, key.kind, key.index);
-    return mesh ? MeshRange{mesh, 0, mesh->count} : MeshRange{};
+void dynamic_draw(gpu::Buffer vertices, gpu::RenderPassEncoder pass, const DrawItem& item) {
+    if (item.mesh.count == 0) return;
+    gpu::pass_set_vertex_buffer(pass, 0, vertices, 0, gpu::WHOLE_SIZE);
+    gpu::pass_draw(pass, item.mesh.count, 1, item.mesh.first, item.inst);
 }
 
-struct Joints {
-    std::vector<ModelVertex> joints{};
+void order_draw(gpu::RenderPassEncoder pass, gpu::Buffer vertices, gpu::Buffer order,
+                uint32_t count, uint32_t inst) {
+    if (count == 0) return;
+    gpu::pass_set_vertex_buffer(pass, 0, vertices, 0, gpu::WHOLE_SIZE);
+    gpu::pass_set_index_buffer(pass, order, gpu::IndexFormat::uint32, 0, gpu::WHOLE_SIZE);
+    gpu::pass_draw_indexed(pass, count, 1, 0, 0, inst);
+}
+
+struct Shape {
+    std::vector<ModelVertex> vertices{};
     std::vector<uint32_t> order{};
 };
 
+bool lie_together(const ModelVertex& a, const ModelVertex& b) {
+    return a.p.x == b.p.x && a.p.y == b.p.y && a.p.z == b.p.z && a.bind == b.bind;
+}
+
+bool are_alike(const ModelVertex& a, const ModelVertex& b) {
+    return lie_together(a, b) && a.n == b.n && a.u == b.u && a.v == b.v && a.color == b.color;
+}
+
 // Neighbours in the list are neighbours in the model: looking back a little way finds most.
-Joints joints_of(std::span<const ModelVertex> vertices) {
+Shape shape_of(std::span<const ModelVertex> vertices,
+               bool (*are_one)(const ModelVertex& a, const ModelVertex& b)) {
     constexpr size_t LOOK_BACK = 64;
-    Joints out;
+    Shape out;
     for (const ModelVertex& vertex : vertices) {
-        const size_t first = out.joints.size() - std::min(out.joints.size(), LOOK_BACK);
+        const size_t first = out.vertices.size() - std::min(out.vertices.size(), LOOK_BACK);
         const auto found =
-            std::find_if(out.joints.begin() + ptrdiff_t(first), out.joints.end(),
-                         [&vertex](const ModelVertex& joint) {
-                             return joint.p.x == vertex.p.x && joint.p.y == vertex.p.y &&
-                                    joint.p.z == vertex.p.z && joint.bind == vertex.bind;
-                         });
-        out.order.push_back(uint32_t(found - out.joints.begin()));
-        if (found == out.joints.end()) out.joints.push_back(vertex);
+            std::find_if(out.vertices.begin() + ptrdiff_t(first), out.vertices.end(),
+                         [&](const ModelVertex& other) { return are_one(other, vertex); });
+        out.order.push_back(uint32_t(found - out.vertices.begin()));
+        if (found == out.vertices.end()) out.vertices.push_back(vertex);
     }
     return out;
 }
@@ -78,27 +85,29 @@ std::vector<ModelVertex> box_vertices() {
     return out;
 }
 
-}  // namespace
-
+// Replaces the mesh under that key.
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                  std::span<const ModelVertex> vertices) {
     std::vector<GpuMesh>& meshes = cache.meshes[size_t(key.kind)];
     if (meshes.size() <= key.index) meshes.resize(key.index + 1);
-    const Joints shape = joints_of(vertices);
-    meshes[key.index] = {gpu_buffer_of(card, gpu::BufferUsage::vertex, vertices),
-                         uint32_t(vertices.size()),
-                         gpu_buffer_of<ModelVertex>(card, gpu::BufferUsage::vertex, shape.joints),
-                         gpu_buffer_of<uint32_t>(card, gpu::BufferUsage::index, shape.order)};
+    const Shape shape = shape_of(vertices, are_alike);
+    const Shape joints = shape_of(shape.vertices, lie_together);
+    std::vector<uint32_t> joint_order;
+    for (const uint32_t i : shape.order) joint_order.push_back(joints.order[i]);
+    const auto corners = [&card](const Shape& of) {
+        return gpu_buffer_of<ModelVertex>(card, gpu::BufferUsage::vertex, of.vertices);
+    };
+    const auto numbers = [&card](const std::vector<uint32_t>& order) {
+        return gpu_buffer_of<uint32_t>(card, gpu::BufferUsage::index, order);
+    };
+    meshes[key.index] = {.vertices = corners(shape),
+                         .order = numbers(shape.order),
+                         .count = uint32_t(vertices.size()),
+                         .joints = corners(joints),
+                         .joint_order = numbers(joint_order)};
 }
 
-void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
-                         std::span<const NamedRig> rigs) {
-    for (size_t i = 0; i < rigs.size(); ++i) {
-        mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
-    }
-    mesh_upload(cache, card, {.kind = MeshKind::box}, box_vertices());
-}
-
+// Three vertices for each face of the rig.
 std::vector<ModelVertex> rig_vertices(const Rig& rig) {
     std::vector<ModelVertex> out;
     out.reserve(rig.faces.size() * 3);
@@ -116,21 +125,28 @@ std::vector<ModelVertex> rig_vertices(const Rig& rig) {
     return out;
 }
 
+}  // namespace
+
+void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
+                         std::span<const NamedRig> rigs) {
+    for (size_t i = 0; i < rigs.size(); ++i) {
+        mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
+    }
+    mesh_upload(cache, card, {.kind = MeshKind::box}, box_vertices());
+}
+
 void mesh_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
                const DrawItem& item) {
-    const auto [mesh, first, end] = mesh_range(cache, item.mesh);
-    if (first >= end) return;
-    gpu::pass_set_vertex_buffer(pass, 0, mesh ? gpu::Buffer(mesh->vertices) : dynamic, 0,
-                                gpu::WHOLE_SIZE);
-    gpu::pass_draw(pass, end - first, 1, first, item.inst);
+    const MeshKey& key = item.mesh;
+    if (key.kind == MeshKind::dynamic) return dynamic_draw(dynamic, pass, item);
+    if (const GpuMesh* mesh = mesh_find(cache, key.kind, key.index))
+        order_draw(pass, mesh->vertices, mesh->order, mesh->count, item.inst);
 }
 
 void mesh_shadow_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,
                       const DrawItem& item) {
-    const auto [mesh, first, end] = mesh_range(cache, item.mesh);
-    if (!mesh) return mesh_draw(cache, dynamic, pass, item);
-    if (first >= end) return;
-    gpu::pass_set_vertex_buffer(pass, 0, mesh->joints, 0, gpu::WHOLE_SIZE);
-    gpu::pass_set_index_buffer(pass, mesh->order, gpu::IndexFormat::uint32, 0, gpu::WHOLE_SIZE);
-    gpu::pass_draw_indexed(pass, end - first, 1, first, 0, item.inst);
+    const MeshKey& key = item.mesh;
+    if (key.kind == MeshKind::dynamic) return dynamic_draw(dynamic, pass, item);
+    if (const GpuMesh* mesh = mesh_find(cache, key.kind, key.index))
+        order_draw(pass, mesh->joints, mesh->joint_order, mesh->count, item.inst);
 }

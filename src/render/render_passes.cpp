@@ -31,6 +31,15 @@ void screen_draw(gpu::RenderPassEncoder pass, gpu::RenderPipeline pipeline) {
     gpu::pass_draw(pass, 3, 1, 0, 0);
 }
 
+// Those tiles of the picture in which there is something to do, where a processor draws.
+void tiles_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
+    constexpr uint32_t TILE = 8;  // pixels, as in the shader
+    const auto tiles = [](uint32_t pixels) { return (pixels + TILE - 1) / TILE; };
+    const RenderTargets& targets = renderer.targets;
+    gpu::pass_set_pipeline(pass, renderer.pipelines[which]);
+    gpu::pass_draw(pass, 6 * tiles(targets.picture_width) * tiles(targets.picture_height), 1, 0, 0);
+}
+
 // --- The scene ---
 
 void models_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Frame& frame,
@@ -124,7 +133,7 @@ void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame&
 void light_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
     depths_set(renderer, pass, 0, 0.5f);
     group_set(pass, 1, renderer.targets.kept_group);
-    screen_draw(pass, renderer.pipelines[which]);
+    tiles_draw(renderer, pass, which);
 }
 
 // Without a sky, where a processor draws.
@@ -142,12 +151,14 @@ gpu::RenderPassEncoder scene_begin(Renderer& renderer, gpu::CommandEncoder encod
          .store_op = smooth ? StoreOp::discard : StoreOp::store,
          .clear_value = NOTHING}
     };
-    const gpu::RenderPassDepthStencilAttachment depth{
+    gpu::RenderPassDepthStencilAttachment depth{
         .view = targets.depth.view,
-        .depth_load_op = renderer.pipelines.light_follows ? LoadOp::load : LoadOp::clear,
+        .depth_load_op = LoadOp::clear,
         .depth_store_op = smooth ? StoreOp::discard : StoreOp::store,
         .depth_clear_value = 0  // the far end
     };
+    if (renderer.pipelines.light_follows)  // the sky reads it, too
+        depth = {.view = targets.depth.view, .depth_read_only = 1};
     return gpu::encoder_begin_render_pass(
         encoder, {.label = "scene",
                   .color_attachments = colour,
@@ -168,13 +179,17 @@ void scene_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame& fr
     const gpu::Held<gpu::RenderPassEncoder> pass = scene_begin(renderer, encoder);
     scene_group_set(renderer, pass);
     if (light_follows) {
-        light_draw(renderer, pass,
-                   leaves_out_sky(renderer, frame.sector) ? Pipeline::light_indoors
-                                                          : Pipeline::light);
+        light_draw(
+            renderer, pass,
+            leaves_out_sky(renderer, frame.sector) ? Pipeline::light_indoors : Pipeline::light);
     } else {
         surfaces_draw(renderer, pass, frame);
     }
-    screen_draw(pass, renderer.pipelines[sky_of(frame.sector)]);  // only where nothing else is
+    const Pipeline sky = sky_of(frame.sector);  // only where nothing else is
+    if (light_follows)
+        tiles_draw(renderer, pass, sky);
+    else
+        screen_draw(pass, renderer.pipelines[sky]);
     sprites_draw(renderer, pass, frame.sprites);
     if (renderer.drawing.uniform.warp.w > 0) screen_draw(pass, renderer.pipelines[Pipeline::warp]);
     gpu::pass_end(pass);
@@ -330,9 +345,9 @@ void render_passes_draw(Renderer& renderer, const Frame& frame) {
     render_shadows_draw(renderer, encoder, frame);
     scene_pass(renderer, encoder, frame);
     if (renderer.drawing.graded)
-        grade_pass(renderer, encoder,
-                   leaves_out_sky(renderer, frame.sector) ? Pipeline::grade_indoors
-                                                          : Pipeline::grade);
+        grade_pass(
+            renderer, encoder,
+            leaves_out_sky(renderer, frame.sector) ? Pipeline::grade_indoors : Pipeline::grade);
     present_pass(renderer, encoder, target);
     pass_stamps_collect(renderer.stamps, encoder);
     stage_end(renderer.times, Stage::encode);

@@ -65,8 +65,13 @@ void groups_make(gpu::Device device, RenderPipelines& out) {
                                         texture(16, PICTURE, FLAT), texture(17, PICTURE, FLAT)});
     out.grade = group_layout(
         device, {texture(1, PICTURE, FLAT), texture(2, DEPTH, FLAT), texture(3, NUMBERS, SOLID),
-                 uniform(4, FRAGMENT), texture(5, NUMBERS, SOLID)});
-    out.kept = group_layout(device, {texture(6, NUMBERS, FLAT), texture(7, NUMBERS, FLAT)});
+                 uniform(4, FRAGMENT), texture(5, NUMBERS, SOLID),
+                 sampler(8, gpu::SamplerBindingType::non_filtering)});
+    gpu::BindGroupLayoutEntry depth = texture(2, DEPTH, FLAT);
+    gpu::BindGroupLayoutEntry texels = sampler(8, gpu::SamplerBindingType::non_filtering);
+    depth.visibility = texels.visibility = VERTEX;
+    out.kept =
+        group_layout(device, {depth, texture(6, NUMBERS, FLAT), texture(7, NUMBERS, FLAT), texels});
     out.shadow = group_layout(device, {storage(14, VERTEX), storage(15, VERTEX)});
     gpu::BindGroupLayoutEntry caster = uniform(0, VERTEX);
     caster.buffer.has_dynamic_offset = true;
@@ -158,8 +163,8 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_world",        "fs_world",     Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_world",        "fs_pools",     Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_model",        "fs_model",     Vertices::model,  Groups::scene,   nullptr, Depth::write       },
-    {"vs_screen",       "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
-    {"vs_screen",       "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
+    {"vs_covered",      "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
+    {"vs_covered",      "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
     {"vs_sprite",       "fs_icon",      Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
     {"vs_sprite",       "fs_glow",      Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
     {"vs_sprite",       "fs_smoke",     Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
@@ -182,6 +187,10 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
 // A processor works through what only skies have even where there is none, unless it is left out.
 constexpr bool is_indoors(Pipeline which) {
     return which == Pipeline::light_indoors || which == Pipeline::grade_indoors;
+}
+
+constexpr bool is_sky(Pipeline which) {
+    return which >= Pipeline::space && which <= Pipeline::shattered;
 }
 
 // The first three where light follows.
@@ -207,15 +216,26 @@ void answer_take(gpu::CreatePipelineAsyncStatus, gpu::RenderPipeline pipeline, g
     taken.done = true;
 }
 
+// Where light follows, a sky is drawn in tiles.
+PipelineRow row_of(Pipeline which, bool light_follows) {
+    PipelineRow row = PIPELINE_TABLE[size_t(which)];
+    if (light_follows && is_sky(which)) {
+        row.vertex = "vs_open";
+        row.groups = Groups::kept;
+    }
+    return row;
+}
+
 void pipeline_start(gpu::Device device, gpu::ShaderModule shader, Pipeline which,
-                    const PipelineLayouts& layouts, gpu::TextureFormat colour, uint32_t samples,
-                    PipelineAnswer& answer) {
-    const PipelineRow& row = PIPELINE_TABLE[size_t(which)];
+                    const PipelineRow& row, const PipelineLayouts& layouts,
+                    gpu::TextureFormat colour, uint32_t samples, PipelineAnswer& answer) {
     const bool in_scene = row.groups == Groups::scene;
     const gpu::ColorTargetState target[] = {
         {.format = colour, .blend = row.blend}
     };
-    const gpu::ConstantEntry indoors[] = {{.key = "INDOORS", .value = 1}};
+    const gpu::ConstantEntry indoors[] = {
+        {.key = "INDOORS", .value = 1}
+    };
     gpu::FragmentState fragment{
         .shader = shader, .entry_point = row.fragment ? row.fragment : "", .targets = target};
     if (is_indoors(which)) fragment.constants = indoors;
@@ -278,8 +298,8 @@ RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t sample
         if (out.light_follows && i < KEPT_FRAGMENTS.size()) {
             kept_pipeline_start(device, shader, i, layouts, answers[i]);
         } else {
-            pipeline_start(device, shader, Pipeline(i), layouts, card.colour_format, samples,
-                           answers[i]);
+            pipeline_start(device, shader, Pipeline(i), row_of(Pipeline(i), out.light_follows),
+                           layouts, card.colour_format, samples, answers[i]);
         }
     }
     return out;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "render/render_frame.h"
 #include "render/render_skins.h"
 
 namespace {
@@ -41,7 +42,7 @@ void buffers_make(gpu::Device device, RenderResources& out) {
     const auto make = [device](BufferUsage usage, size_t size) {
         return gpu_buffer_make(device, usage | BufferUsage::copy_dst, size);
     };
-    out.frame = make(BufferUsage::uniform, 544);
+    out.frame = make(BufferUsage::uniform, sizeof(FrameUniform));
     out.insts = make(BufferUsage::storage, INST_LIMIT * sizeof(Inst));
     out.bones = make(BufferUsage::storage, BONE_LIMIT * sizeof(Bone));
     out.casters = make(BufferUsage::uniform, CASTER_LIMIT * CASTER_STEP);
@@ -83,6 +84,7 @@ RenderResources render_resources_make(const RenderDevice& card, const RenderPipe
         sampler_make(card.device, gpu::FilterMode::linear, gpu::MipmapFilterMode::linear);
     out.pixel_sampler =
         sampler_make(card.device, gpu::FilterMode::nearest, gpu::MipmapFilterMode::nearest);
+    out.texel_sampler = gpu::device_create_sampler(card.device, {});
     skins_make(card, rigs.size(), out);
     return out;
 }

@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <expected>
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -55,6 +54,7 @@ struct RenderResources {
     gpu::Held<gpu::Sampler> shadow_sampler{};
     gpu::Held<gpu::Sampler> smooth_sampler{};
     gpu::Held<gpu::Sampler> pixel_sampler{};
+    gpu::Held<gpu::Sampler> texel_sampler{};   // the same, without a beginning anew at the rims
     gpu::Held<gpu::BindGroup> shadow_group{};  // instances and bones
     gpu::Held<gpu::BindGroup> caster_group{};
 };

@@ -52,14 +52,17 @@ gpu::BindGroup present_group(const RenderDevice& card, const RenderPipelines& pi
     });
 }
 
-void kept_make(RenderTargets& out, const RenderDevice& card, const RenderPipelines& pipelines) {
+void kept_make(RenderTargets& out, const RenderDevice& card, const RenderPipelines& pipelines,
+               const RenderResources& resources) {
     for (Picture& picture : out.kept)
         picture = gpu_target_make(card.device, out.picture_width, out.picture_height, KEPT_FORMAT);
     out.kept_group = gpu::device_create_bind_group(
         card.device, {
                          .layout = pipelines.kept,
-                         .entries = {{.binding = 6, .texture_view = out.kept[0].view},
-                                     {.binding = 7, .texture_view = out.kept[1].view}}
+                         .entries = {{.binding = 2, .texture_view = out.depth.view},
+                                     {.binding = 6, .texture_view = out.kept[0].view},
+                                     {.binding = 7, .texture_view = out.kept[1].view},
+                                     {.binding = 8, .sampler = resources.texel_sampler}}
     });
 }
 
@@ -80,7 +83,7 @@ RenderTargets render_targets_make(const RenderDevice& card, const RenderPipeline
     out.depth = gpu_target_make(card.device, w, h, TextureFormat::depth32float,
                                 smooth ? SMOOTH_SAMPLES : 1);
     out.page = page_make(card, out.page_width, out.page_height);
-    if (pipelines.light_follows) kept_make(out, card, pipelines);
+    if (pipelines.light_follows) kept_make(out, card, pipelines, resources);
 
     // A depth of several samples cannot be read, so a smooth picture has no grade; something has to
     // be bound all the same.
@@ -94,7 +97,8 @@ RenderTargets render_targets_make(const RenderDevice& card, const RenderPipeline
                                      {.binding = 2, .texture_view = depth.view},
                                      {.binding = 3, .texture_view = resources.lookup.view},
                                      {.binding = 4, .buffer = resources.palette},
-                                     {.binding = 5, .texture_view = resources.lookup_dark.view}}
+                                     {.binding = 5, .texture_view = resources.lookup_dark.view},
+                                     {.binding = 8, .sampler = resources.texel_sampler}}
     });
     out.present_scene_group = present_group(card, pipelines, resources, out, out.scene);
     out.present_graded_group = present_group(card, pipelines, resources, out, out.graded);
