@@ -119,7 +119,7 @@ TEST(BotFights, SuppliesOutOfReachKeepNobodyFromFighting) {
     game.pickups = {
         {.pos = {1, 1}, .kind = PickupKind::rockets}
     };
-    game.level.kind[0] = CellKind::wall;
+    game.level.kind[0] = CellKind::wall_1;
     game.players[0].gear.owned = ALL_WEAPONS;
     game.players[0].gear.ammo = AMMO_CAP;
     game.players[0].gear.ammo[ROCKETS] = 0;
