@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "bot/bot_fight.h"
 #include "bot_scenes.h"
 #include "enemies/kinds.h"
 #include "small_game.h"
@@ -109,6 +110,23 @@ TEST(BotFights, TheShotgunIsEnoughForEveryKindButTheBosses) {
             << stats_of(kind).id << " " << int(form) << " costs " << duel.hurt << " health in "
             << duel.seconds << " s";
     }
+}
+
+// It would like rockets before an arsenal, but nobody gets at these.
+TEST(BotFights, SuppliesOutOfReachKeepNobodyFromFighting) {
+    auto [game, bot] = dodge_scene(AttackKind::shot, false, 0);
+    game.machines[0].kind = MachineKind::arsenal;
+    game.pickups = {
+        {.pos = {1, 1}, .kind = PickupKind::rockets}
+    };
+    game.level.kind[0] = CellKind::wall_1;
+    game.players[0].gear.owned = ALL_WEAPONS;
+    game.players[0].gear.ammo = AMMO_CAP;
+    game.players[0].gear.ammo[ROCKETS] = 0;
+    bot.seen_cells.assign(game.level.kind.size(), 0);
+    BotSteer steer;
+    bot_combat_step(bot, game, game.players[0], steer);
+    EXPECT_TRUE(steer.fighting);
 }
 
 TEST(BotFights, OneBotIsEnoughForATitan) {

@@ -78,8 +78,9 @@ bool is_under_boss(const Mind& mind, Vec2 at) {
 void offer_pickups(Mind& mind) {
     const float missing = float(100 - mind.marine.health);
     const auto armour = float(mind.marine.armour);
+    const bool has_gun = bot_has_gun(mind.marine);  // without one it has no choice
     for (const Pickup& pickup : mind.game.pickups) {
-        if (pickup.taken || is_under_boss(mind, pickup.pos)) continue;
+        if (pickup.taken || (has_gun && is_under_boss(mind, pickup.pos))) continue;
         const PickupGoal& row = PICKUP_GOALS[size_t(pickup.kind)];
         const BotGoal goal{.kind = row.goal, .pos = pickup.pos};
         if (row.goal == GoalKind::health && mind.marine.health <= 80)

@@ -146,20 +146,28 @@ bool approach(BotState& bot, const Game& game, const Player& marine, const BotFo
     return way.has_value();
 }
 
-// Without a gun it looks for rounds first, if any lie about; before an arsenal without a rocket,
-// for rockets: it stays where it is, and nothing hurts it as much.
-bool breaks_off_for_rounds(const Game& game, const Player& marine, const Machine& machine) {
+// With nothing but its fists left it looks for rounds first, if any lie about.
+bool breaks_off_for_rounds(const Game& game, const Player& marine) {
+    const auto loads = [](const Pickup& pickup) {
+        return !pickup.taken && PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
+    };
+    return !bot_has_gun(marine) && std::ranges::any_of(game.pickups, loads);
+}
+
+// Before an arsenal, which stays where it is and which nothing hurts as much, it first goes for
+// rockets. It fights on when none are worth the way.
+bool fetches_rockets(BotState& bot, const Game& game, const Player& marine, const Machine& machine,
+                     BotSteer& steer) {
     constexpr float FARTHEST = 1600;
-    const bool wants_rockets = bot_saves_rounds(machine) && marine.gear.ammo[ROCKETS] == 0 &&
-                               marine_owns(marine, ROCKET_LAUNCHER);
-    if (bot_has_gun(marine) && !wants_rockets) return false;
-    return std::ranges::any_of(game.pickups, [&](const Pickup& pickup) {
-        if (pickup.taken) return false;
-        if (wants_rockets && pickup.kind == PickupKind::rockets)
-            return length(pickup.pos - ground(marine.pos)) < FARTHEST;
-        return !bot_has_gun(marine) &&
-               PICKUP_GOALS[size_t(pickup.kind)].goal == GoalKind::ammunition;
-    });
+    const auto is_near = [&](const Pickup& pickup) {
+        return pickup.kind == PickupKind::rockets && !pickup.taken &&
+               length(pickup.pos - ground(marine.pos)) < FARTHEST;
+    };
+    if (!bot_saves_rounds(machine) || marine.gear.ammo[ROCKETS] > 0 ||
+        !marine_owns(marine, ROCKET_LAUNCHER) || !std::ranges::any_of(game.pickups, is_near))
+        return false;
+    bot_pursue_goal(bot, game, marine, steer);
+    return bot.goal.kind == GoalKind::ammunition;
 }
 
 bool breaks_off_for_health(const Game& game, const Player& marine, const BotFocus& focus) {
@@ -200,9 +208,10 @@ void bot_combat_step(BotState& bot, const Game& game, const Player& marine, BotS
     if (!focus) return bot_pursue_goal(bot, game, marine, steer);
     bot.retreat_budget = std::max(bot.retreat_budget - TICK, 0.0f);
     const std::optional<Vec3> shot = bot_dangerous_shot(game, marine);
-    if (breaks_off_for_rounds(game, marine, focus->machine) ||
+    if (breaks_off_for_rounds(game, marine) ||
         (!shot && breaks_off_for_health(game, marine, *focus)))
         return bot_pursue_goal(bot, game, marine, steer);
+    if (fetches_rockets(bot, game, marine, focus->machine, steer)) return;
 
     strafe_timer_step(bot);
     steer = {.aim = marine.pos, .fighting = true};

@@ -18,7 +18,8 @@ WeaponTask weapon_task(const BotState& bot, const Game& game, const Player& mari
     };
     WeaponTask task{
         .crowded = std::ranges::count_if(bot.threats, is_near) >= 3, .distance = 320, .size = 16};
-    if (bot.titan_target) {
+    // A guest's titans are those of the last snapshot.
+    if (bot.titan_target && *bot.titan_target < game.titan.list.size()) {
         const TitanKind kind = game.titan.list[*bot.titan_target].kind;
         task.tough = task.small_spot = true;
         task.soon_shut = TITAN_STATS[size_t(kind)].core_class != TitanCore::always;

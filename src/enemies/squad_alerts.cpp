@@ -1,4 +1,3 @@
-
 #include "enemies/enemies.h"
 #include "enemies/squad.h"
 #include "levels/world.h"

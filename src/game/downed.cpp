@@ -159,10 +159,8 @@ void player_take_own_blast(Game& game, size_t index, int amount, float share) {
     Player& marine = game.players[index];
     if (amount > 0) marine_hurt_unprotected(game, marine, amount);
     if (!is_local(game, marine)) return;
-    if (amount > 0) {  // else the picture would redden without a wound
-        game.hud.shake = std::max(game.hud.shake, 0.2f + 0.55f * share);
-        screen_flash(game, pain_flash(amount));
-    }
+    game.hud.shake = std::max(game.hud.shake, 0.2f + 0.55f * share);
+    if (amount > 0) screen_flash(game, pain_flash(amount));
     if (!marine.alive) game_set_hud_text(game, "YOU DIED", 3);
 }
 

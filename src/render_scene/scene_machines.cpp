@@ -1,4 +1,3 @@
-
 #include "base/hashes.h"
 #include "base/numbers.h"
 #include "enemies/dying.h"

@@ -1,4 +1,3 @@
-
 #include "base/numbers.h"
 #include "rigs/pistons.h"
 #include "rigs/ragdoll_solve.h"

@@ -1,4 +1,3 @@
-
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "show.h"
