@@ -734,6 +734,10 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     if (sky_is(VISTA) || sky_is(SHATTERED)) {
         far = 4500.0;
     }
+    if (sky_is(GRAVEYARD)) {
+        // The dust lies low: what is tall stands out of it.
+        far = mix(far, 9000.0, smoothstep(130.0, 380.0, p.y));
+    }
     far = mix(far, 230.0, dust);
     let thick = dist * fr.haze.z / far;
     var f = 1.0 - exp(-thick * thick);

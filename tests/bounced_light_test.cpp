@@ -3,7 +3,6 @@
 #include "render_scene/sector_scene.h"
 #include "scene/gloom.h"
 #include "scene/scene.h"
-#include "scene/scene_lights.h"
 #include "small_game.h"
 
 namespace {

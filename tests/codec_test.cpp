@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "base/bytes.h"
 #include "base/numbers.h"
 #include "base/random.h"

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "enemies/kinds.h"
 #include "game/game_snapshot.h"
 #include "levels/world.h"

@@ -60,5 +60,5 @@ TEST(GeneratedSectors, PillarsDoNotPenTheirGiantIn) {
 
 // A guest builds them from seed and depth alone, on whatever machine.
 TEST(GeneratedSectors, AreTheSameOnEveryMachine) {
-    EXPECT_EQ(fnv_64(levelgen_sector_text(1, 1)), 6710730602470917543u);
+    EXPECT_EQ(fnv_64(levelgen_sector_text(1, 1)), 9266522819842459725u);
 }

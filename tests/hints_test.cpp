@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <string>
-
 #include "game/game_messages.h"
 #include "game/hints.h"
 #include "small_game.h"

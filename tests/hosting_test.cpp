@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <limits>
-#include <ranges>
 
 #include "base/random.h"
 #include "game/fog.h"

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <vector>
 
 #include "enemies/enemies.h"
 #include "enemies/squad.h"

@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "base/json.h"
-#include "game/sectors.h"
 #include "lobby_server/lobby_server.h"
 #include "report/bench.h"
 #include "report/watch.h"

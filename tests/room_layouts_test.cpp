@@ -44,11 +44,12 @@ TEST(RoomLayouts, EachHasItsPlanAndMachines) {
     }
 }
 
-// Whatever the draws have put in the way: props in a corridor's mouth can be shot to pieces.
+// Props stay out of the mouths of corridors. An obelisk may stand in one: it can be shot down.
 TEST(RoomLayouts, CanBeWon) {
-    for (uint32_t index = 96; index < 126; ++index) {
+    for (uint32_t index = 96; index < 1096; ++index) {
         Level level = level_build(index);
-        for (Prop& prop : level.props) prop.standing = false;
+        std::erase_if(level.things,
+                      [](const Thing& thing) { return thing.kind == SpawnKind::obelisk; });
         const LevelPlay play = level_play(level);
         EXPECT_TRUE(play_met_thing(play, 0)) << index;
         EXPECT_TRUE(play_reached(play, ground(*level.exit))) << index;

@@ -45,12 +45,14 @@ TEST(Sectors, MarinesKeepWhatTheyCarryOnlyOnTheWayOn) {
     game.players[0].health = 37;
     game.players[0].gear.owned |= 1 << RAILGUN;
     sector_advance(game);
+    game.players[0].gear.owned |= 1 << ROCKET_LAUNCHER;
     EXPECT_EQ(game.level.index, 1);
     EXPECT_EQ(game.players[0].health, 37);
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 0);
     sector_restart(game);
     EXPECT_EQ(game.players[0].health, 100);
     EXPECT_EQ(game.players[0].gear.ammo[SLUGS], 8);  // the weapon comes back with its first rounds
+    EXPECT_FALSE(marine_owns(game.players[0], ROCKET_LAUNCHER)) << "found before any gate was won";
 }
 
 TEST(Sectors, ARunNeverLeadsIntoTheArenas) {
@@ -174,7 +176,9 @@ TEST(Sectors, WonHallsStayWonInARestart) {
     door->locked = false;
     const auto secret = [&] { return std::ranges::find(game.level.doors, true, &Door::secret); };
     secret()->locked = false;
+    game.players[0].gear.owned |= weapon_bit(LIGHTNING);
     sector_restart(game);
+    EXPECT_TRUE(marine_owns(game.players[0], LIGHTNING)) << "found in this sector";
     EXPECT_FALSE(game.level.doors[number].locked);
     EXPECT_FALSE(secret()->locked) << "found once";
     EXPECT_LT(game.machines.size(), machines);

@@ -9,7 +9,6 @@
 #include "enemies/enemies.h"
 #include "enemies/parts.h"
 #include "enemies/snakes.h"
-#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "game/shots.h"
 #include "small_game.h"

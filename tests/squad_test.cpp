@@ -8,7 +8,6 @@
 #include "enemies/squad.h"
 #include "enemies/squad_roles.h"
 #include "enemies/tactics.h"
-#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "small_game.h"

@@ -9,7 +9,6 @@
 #include "enemies/damage.h"
 #include "enemies/titan_fight.h"
 #include "game/acting.h"
-#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "small_game.h"

@@ -196,17 +196,26 @@ TEST(Walking, MachinesStopMarinesOrStepAside) {
     }
 }
 
+// Wherever it comes down: it is not left in a hole between the wreck's parts either.
 TEST(Walking, WhoeverFallsIntoAWreckComesOut) {
     Game game = game_new(0);
     sector_enter(game, level_build(8), false);
-    Player& marine = game.players[0];
-    marine.state = IN_PLAY;
-    marine.pos = {4706.7f, 80 + EYE_HEIGHT, 3403};
-    const auto fits = [&] {
-        return world_circle_fits(game.level, ground(marine.pos), MARINE_RADIUS,
-                                 marine.pos.y - EYE_HEIGHT, false);
+    const Vec2 wreck{4704, 3392};
+    const auto walked = [&](Player marine, float yaw) {
+        const Vec2 from = ground(marine.pos);
+        marine.yaw = yaw;
+        for (int tick = 0; tick < 60; ++tick) player_move(game, marine, 1, 0, false);
+        return length(ground(marine.pos) - from);
     };
-    ASSERT_FALSE(fits());
-    for (int tick = 0; tick < 60; ++tick) player_move(game, marine, 0, 0, false);
-    EXPECT_TRUE(fits());
+    for (int i = 0; i < 81; ++i) {
+        const Vec2 off{float(i % 9 - 4) * 18, float(i / 9 - 4) * 18};
+        Player marine = game.players[0];
+        marine.state = IN_PLAY;
+        marine.pos = at_height(wreck + off, 80 + EYE_HEIGHT);
+        for (int tick = 0; tick < 60; ++tick) player_move(game, marine, 0, 0, false);
+        float farthest = 0;
+        for (int way = 0; way < 8; ++way)
+            farthest = std::max(farthest, walked(marine, float(way) * PI / 4));
+        EXPECT_GT(farthest, 100) << off.x << " " << off.z;
+    }
 }

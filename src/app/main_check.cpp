@@ -36,8 +36,7 @@ void run_print(int number, const TimedResult& run) {
                              run.seconds * 1000, run.ticks_per_second, run.result.hash));
 }
 
-}  // namespace
-
+// What the tape holds for a tick: a marine that runs about, fires and changes weapons.
 LocalInput tape_input(uint64_t tick) {
     const float time = float(tick) / 60;
     LocalInput input;
@@ -51,6 +50,8 @@ LocalInput tape_input(uint64_t tick) {
     input.restart = tick > 0 && tick % 1800 == 0;
     return input;
 }
+
+}  // namespace
 
 CheckResult game_determinism_run(uint64_t ticks, bool scripted, const TickWatcher& watcher) {
     Game game = game_new(0);

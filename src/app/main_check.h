@@ -4,7 +4,6 @@
 #include <functional>
 
 #include "app/main_options.h"
-#include "game/inputs.h"
 #include "game/snapshot.h"
 
 // The same inputs have to give the same game, whenever and wherever they are played.
@@ -22,9 +21,6 @@ using TickWatcher = std::function<void(uint64_t tick, const Snapshot& snapshot)>
 
 // Plays a new game for so many ticks, with a tape of inputs or with idle ones.
 CheckResult game_determinism_run(uint64_t ticks, bool scripted, const TickWatcher& watcher = {});
-
-// What the tape holds for a tick: a marine that runs about, fires and changes weapons.
-LocalInput tape_input(uint64_t tick);
 
 // Plays the tape twice and prints what came of it, and how fast. Gives the exit code: 2 when the
 // games differ.

@@ -4,8 +4,6 @@
 #include <utility>
 
 #include "app/play_panel.h"
-#include "base/numbers.h"
-#include "base/text.h"
 #include "hud/menu_page.h"
 #include "net/peers.h"
 

@@ -2,9 +2,7 @@
 
 #include <array>
 #include <cmath>
-#include <optional>
 
-#include "base/numbers.h"
 #include "hud/style_panel_draw.h"
 
 namespace {

@@ -1,10 +1,8 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "audio/ears_marines.h"
 #include "audio/place.h"
-#include "base/numbers.h"
 #include "levels/world.h"
 
 // Marines as they move, are hurt, go down and come back. Nothing of it is an event: each is

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "audio/ears.h"
 #include "audio/foes_voices.h"
 

@@ -4,7 +4,6 @@
 
 #include "audio/notes.h"
 #include "base/lists.h"
-#include "base/numbers.h"
 #include "enemies/enemies.h"
 #include "game/gaze.h"
 #include "levels/world.h"

@@ -6,7 +6,6 @@
 #include <array>
 #include <chrono>
 #include <initializer_list>
-#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>

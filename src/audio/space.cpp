@@ -8,7 +8,6 @@
 
 #include "audio/ears.h"
 #include "audio/place.h"
-#include "base/numbers.h"
 #include "base/trig.h"
 #include "levels/world.h"
 

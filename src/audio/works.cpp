@@ -6,7 +6,6 @@
 
 #include "audio/ears.h"
 #include "audio/notes.h"
-#include "base/numbers.h"
 #include "base/tables.h"
 #include "game/drains.h"
 #include "game/hides.h"

@@ -1,7 +1,6 @@
 #include "base/embedded.h"
 
 #include <algorithm>
-#include <array>
 
 // Written by the forge, one table and its length for each family.
 extern "C" {

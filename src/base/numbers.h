@@ -100,5 +100,8 @@ constexpr float nearness(float distance, float reach) {
 
 // The same angle within -PI .. PI, PI itself excluded. Differences of headings need it.
 inline float angle_wrap(float angle) {
-    return remainder_of(angle + 3 * PI, TAU) - PI;
+    const float turned = angle + 3 * PI;
+    // Nearly all are in range before. Taking off one turn is exact, so the bits are the same.
+    if (turned >= TAU && turned < 2 * TAU) return turned - TAU - PI;
+    return remainder_of(turned, TAU) - PI;
 }

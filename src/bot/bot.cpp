@@ -1,7 +1,6 @@
 #include "bot/bot.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/random.h"

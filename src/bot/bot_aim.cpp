@@ -5,7 +5,6 @@
 #include <limits>
 #include <optional>
 
-#include "base/numbers.h"
 #include "base/tables.h"
 #include "base/trig.h"
 #include "bot/bot_sight.h"

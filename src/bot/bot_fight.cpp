@@ -1,9 +1,7 @@
 #include "bot/bot_fight.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
-#include <utility>
 
 #include "base/numbers.h"
 #include "base/random.h"

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 
 #include "bot/bot_aim.h"
 #include "bot/bot_fight.h"

@@ -1,7 +1,6 @@
 #include "bot/bot_pursuit.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "base/numbers.h"

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
-#include "base/numbers.h"
 #include "bot/bot_sight.h"
 #include "enemies/titan_fight.h"
 #include "game/gaze.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "bot/bot.h"
 
 // What is dangerous, and how to get out of its way.

@@ -210,31 +210,6 @@ void tactic_think(Game& game, Machine& machine, const MachineSense& sense) {
     }
 }
 
-// --- Without a plan
-
-// Obelisks and drillers change between rest and fight by what they see.
-bool changes_posture(Machine& machine) {
-    const float unseen = machine.sight.unseen_time;
-    const bool rises = machine.kind == MachineKind::obelisk && unseen < 4;
-    const bool digs_in = machine.kind == MachineKind::driller && unseen > 2;
-    if (rises) deploy(machine);
-    if (digs_in)
-        machine_enter_state(machine, MachineState::undeploy,
-                            timings_of(machine.kind).undeploy_length);
-    return rises || digs_in;
-}
-
-void fight_think(Game& game, Machine& machine, const MachineSense& sense) {
-    if (machine_kind_maneuver(game, machine, sense)) return;
-    if (machine_try_leap_or_charge(game, machine, sense)) return;
-    if (machine.attack.ready_in <= 0) {
-        const auto ready = machine_pick_ready_attack(machine, sense);
-        if (const auto attack = machine_blind_fire_pick(game, machine, sense, ready))
-            return machine_choose_attack(machine, *attack);
-    }
-    machine_approach(game, machine, sense, *machine.sight.last_seen);
-}
-
 // --- Leaps and charges
 
 void crouch(Machine& machine, float seconds) {
@@ -293,6 +268,14 @@ bool leap_at_target(Game& game, Machine& machine, const MachineSense& sense) {
     return true;
 }
 
+bool machine_try_leap_or_charge(Game& game, Machine& machine, const MachineSense& sense) {
+    if (machine.attack.skill_cooldown > 0 || machine.attack.skill_check_time > 0) return false;
+    machine.attack.skill_check_time = 0.2f;
+    if (!sense.sees) return charge_at_cover(game, machine);
+    if (!machine.tactic.rush_role) return false;
+    return charge_at_target(game, machine, sense) || leap_at_target(game, machine, sense);
+}
+
 // --- Blind fire
 
 // Arcs reach behind cover; straight shots only keep a head down.
@@ -307,33 +290,7 @@ bool suits_blind_fire(const Machine& machine, uint8_t index, float distance) {
            distance >= attack.min_range && distance < attack.max_range;
 }
 
-}  // namespace
-
-void machine_think(Game& game, Machine& machine, const MachineSense& sense) {
-    if (machine.closed) return closed_think(game, machine, sense);
-    if (machine.tactic.mode == TacticMode::regroup && regroup(game, machine)) return;
-    if (!machine.sight.last_seen) return search_walk(game, machine);
-    if (changes_posture(machine)) return;
-    if (machine.tactic.mode != TacticMode::none) {
-        if (!machine_is_disarmed(machine)) return tactic_think(game, machine, sense);
-        tactic_drop(machine, 2);
-    }
-    fight_think(game, machine, sense);
-}
-
-void machine_ask_for_cover(Machine& machine) {
-    const bool wraith = machine.kind == MachineKind::wraith;
-    machine.tactic.request = wraith ? TacticRequest::peek_cover : TacticRequest::cover;
-}
-
-bool machine_try_leap_or_charge(Game& game, Machine& machine, const MachineSense& sense) {
-    if (machine.attack.skill_cooldown > 0 || machine.attack.skill_check_time > 0) return false;
-    machine.attack.skill_check_time = 0.2f;
-    if (!sense.sees) return charge_at_cover(game, machine);
-    if (!machine.tactic.rush_role) return false;
-    return charge_at_target(game, machine, sense) || leap_at_target(game, machine, sense);
-}
-
+// An attack at where the target was last seen.
 std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& machine,
                                                const MachineSense& sense,
                                                std::optional<uint8_t> ready) {
@@ -353,4 +310,48 @@ std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& 
         return free > 110 ? std::optional(i) : std::nullopt;
     }
     return {};
+}
+
+// --- Without a plan
+
+// Obelisks and drillers change between rest and fight by what they see.
+bool changes_posture(Machine& machine) {
+    const float unseen = machine.sight.unseen_time;
+    const bool rises = machine.kind == MachineKind::obelisk && unseen < 4;
+    const bool digs_in = machine.kind == MachineKind::driller && unseen > 2;
+    if (rises) deploy(machine);
+    if (digs_in)
+        machine_enter_state(machine, MachineState::undeploy,
+                            timings_of(machine.kind).undeploy_length);
+    return rises || digs_in;
+}
+
+void fight_think(Game& game, Machine& machine, const MachineSense& sense) {
+    if (machine_kind_maneuver(game, machine, sense)) return;
+    if (machine_try_leap_or_charge(game, machine, sense)) return;
+    if (machine.attack.ready_in <= 0) {
+        const auto ready = machine_pick_ready_attack(machine, sense);
+        if (const auto attack = machine_blind_fire_pick(game, machine, sense, ready))
+            return machine_choose_attack(machine, *attack);
+    }
+    machine_approach(game, machine, sense, *machine.sight.last_seen);
+}
+
+}  // namespace
+
+void machine_think(Game& game, Machine& machine, const MachineSense& sense) {
+    if (machine.closed) return closed_think(game, machine, sense);
+    if (machine.tactic.mode == TacticMode::regroup && regroup(game, machine)) return;
+    if (!machine.sight.last_seen) return search_walk(game, machine);
+    if (changes_posture(machine)) return;
+    if (machine.tactic.mode != TacticMode::none) {
+        if (!machine_is_disarmed(machine)) return tactic_think(game, machine, sense);
+        tactic_drop(machine, 2);
+    }
+    fight_think(game, machine, sense);
+}
+
+void machine_ask_for_cover(Machine& machine) {
+    const bool wraith = machine.kind == MachineKind::wraith;
+    machine.tactic.request = wraith ? TacticRequest::peek_cover : TacticRequest::cover;
 }

@@ -13,14 +13,9 @@ void machine_think(Game& game, Machine& machine, const MachineSense& sense);
 // Wraiths want to see from where they hide.
 void machine_ask_for_cover(Machine& machine);
 
-// These tell whether the tick is used up.
+// Tells whether the tick is used up.
 bool machine_kind_maneuver(Game& game, Machine& machine, const MachineSense& sense);
-bool machine_try_leap_or_charge(Game& game, Machine& machine, const MachineSense& sense);
 
-// An attack at where the target was last seen.
-std::optional<uint8_t> machine_blind_fire_pick(const Game& game, const Machine& machine,
-                                               const MachineSense& sense,
-                                               std::optional<uint8_t> ready);
 void machine_approach(Game& game, Machine& machine, const MachineSense& sense, Vec2 point);
 
 // Keeps x and z apart, so that a body slides along a wall.
@@ -43,9 +38,6 @@ void machine_circle_target(Game& game, Machine& machine, const MachineSense& sen
 std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float radius, float y,
                                           bool through_doors);
 
-// Sample i of n of a straight dash of that length; carries the floor height on.
-bool dash_path_blocked(const Game& game, const Machine& machine, Vec2 direction, float length,
-                       int samples, int sample, float& floor);
 bool roll_path_clear(const Game& game, const Machine& machine, Vec2 direction);
 
 // Whether it can walk straight on for that far, looking at every 26 units.

@@ -1,7 +1,5 @@
 #include <algorithm>
-#include <cmath>
 
-#include "base/numbers.h"
 #include "base/random.h"
 #include "base/trig.h"
 #include "enemies/brain.h"

@@ -1,7 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <span>
 
 #include "base/numbers.h"
 #include "base/random.h"

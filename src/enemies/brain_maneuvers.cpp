@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/random.h"

@@ -10,6 +10,18 @@
 
 namespace {
 
+// Sample i of n of a straight dash of that length; carries the floor height on.
+bool dash_path_blocked(const Game& game, const Machine& machine, Vec2 direction, float length,
+                       int samples, int sample, float& floor) {
+    const Vec2 point = ground(machine.pos) + direction * (float(sample) * length / float(samples));
+    const Cell cell = world_cell_at(point);
+    const float before = floor;
+    floor = world_floor_at(game.level, cell);
+    if (world_cell_is_wet(game.level, cell)) return true;
+    if (std::abs(floor - before) > STEP_HEIGHT) return true;
+    return !world_circle_fits(game.level, point, machine_radius(machine), before, false);
+}
+
 bool samples_are_free(const Game& game, const Machine& machine, Vec2 direction, float length,
                       int samples) {
     float floor = machine.pos.y;
@@ -103,17 +115,6 @@ std::optional<Vec2> find_free_spot_around(const Level& level, Vec2 point, float 
         }
     }
     return {};
-}
-
-bool dash_path_blocked(const Game& game, const Machine& machine, Vec2 direction, float length,
-                       int samples, int sample, float& floor) {
-    const Vec2 point = ground(machine.pos) + direction * (float(sample) * length / float(samples));
-    const Cell cell = world_cell_at(point);
-    const float before = floor;
-    floor = world_floor_at(game.level, cell);
-    if (world_cell_is_wet(game.level, cell)) return true;
-    if (std::abs(floor - before) > STEP_HEIGHT) return true;
-    return !world_circle_fits(game.level, point, machine_radius(machine), before, false);
 }
 
 bool roll_path_clear(const Game& game, const Machine& machine, Vec2 direction) {

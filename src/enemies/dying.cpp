@@ -1,8 +1,6 @@
 #include "enemies/dying.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include <numeric>
 #include <optional>
 #include <vector>

@@ -1,7 +1,6 @@
 #include "enemies/enemies_states.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "base/numbers.h"

@@ -1,7 +1,6 @@
 #include "enemies/lash.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "base/numbers.h"
 #include "enemies/attacks.h"

@@ -1,7 +1,6 @@
 #include "enemies/parts.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 

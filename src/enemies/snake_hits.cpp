@@ -86,6 +86,16 @@ struct ChainHit {
     Vec2 push;
 };
 
+void chain_body_hit_effects(Game& game, size_t index, int damage, Vec3 point, Vec3 direction) {
+    const float strength = clamp(float(damage) / 100, 0.12f, 1);
+    machine_mark_hit(game, game.machines[index], point, direction, strength);
+    const size_t sparks = truncate_to<size_t>(18 * strength) + 10;
+    particles_burst(game, point, sparks, 0xFFD070, 300, 1.6f);
+    particles_burst(game, point, sparks / 2, 0xFF5020, 220, 2.2f);
+    game_push_sound_event(game, point, direction, EventKind::spark_burst);
+    immune_pings_hush(game);
+}
+
 void coil_take_hit(Game& game, size_t index, ChainHit hit) {
     Machine& machine = game.machines[index];
     const auto heads = snake_target_points(game, index);
@@ -130,6 +140,28 @@ bool mouth_is_hit(const ChainBody& body, std::span<const WeakPoint> points, cons
     const float yaw = spine_segment_frames(body.spine, 1)[0].yaw;
     const Vec2 way = way_to(ground(segment_middle(body.spine, 0)), hit.source);
     return dot(way, heading_direction(yaw)) > 0.5f;
+}
+
+void serpent_vent_destroyed(Game& game, size_t index, size_t vent) {
+    const Machine& machine = game.machines[index];
+    const size_t segment = vent_segment(vent);
+    const float radius = segment_radius(machine.kind, machine.body->segment_kinds[segment]);
+    const Vec3 point = segment_middle(machine.body->spine, segment) + Vec3{0, 0.8f * radius, 0};
+    particles_burst(game, point, 30, 0xFFC860, 360, 1.8f);
+    particles_burst(game, point, 12, 0x505A60, 260, 7);
+    if (game.particles.size() < MAX_PARTICLES)
+        game.particles.push_back({
+            .pos = point, .vel = {60, 260, -40},
+                 .size = 5, .life = 12, .colour = 0x463C34
+        });
+    game_append_event(game, EventClass::blast, EventKind::burst, point, {0, 1, 0}, 1.1f, 0.45f);
+
+    const int left = int(SERPENT_VENTS) - std::popcount(uint8_t(machine.parts.broken_zones & 31));
+    const std::string text = left == 0 ? "LAST VENT DOWN - ONLY THE FURNACE IS LEFT"
+                             : left == 1
+                                 ? "VENT DESTROYED - ONE LEFT - IT GROWS FASTER"
+                                 : fmt::format("VENT DESTROYED - {} LEFT - IT GROWS FASTER", left);
+    game_post_hud_message(game, EVERYBODY, text, 2.6f);
 }
 
 void vent_take_hit(Game& game, size_t index, size_t vent, const ChainHit& hit) {
@@ -189,38 +221,6 @@ void chain_body_take_hit(Game& game, size_t index, std::optional<Vec3> point, in
         at, at_height(back, 0), spine_nearest_segment(spine, at).segment, damage, source, push};
     if (machine.kind == MachineKind::coil) return coil_take_hit(game, index, hit);
     serpent_take_hit(game, index, hit);
-}
-
-void chain_body_hit_effects(Game& game, size_t index, int damage, Vec3 point, Vec3 direction) {
-    const float strength = clamp(float(damage) / 100, 0.12f, 1);
-    machine_mark_hit(game, game.machines[index], point, direction, strength);
-    const size_t sparks = truncate_to<size_t>(18 * strength) + 10;
-    particles_burst(game, point, sparks, 0xFFD070, 300, 1.6f);
-    particles_burst(game, point, sparks / 2, 0xFF5020, 220, 2.2f);
-    game_push_sound_event(game, point, direction, EventKind::spark_burst);
-    immune_pings_hush(game);
-}
-
-void serpent_vent_destroyed(Game& game, size_t index, size_t vent) {
-    const Machine& machine = game.machines[index];
-    const size_t segment = vent_segment(vent);
-    const float radius = segment_radius(machine.kind, machine.body->segment_kinds[segment]);
-    const Vec3 point = segment_middle(machine.body->spine, segment) + Vec3{0, 0.8f * radius, 0};
-    particles_burst(game, point, 30, 0xFFC860, 360, 1.8f);
-    particles_burst(game, point, 12, 0x505A60, 260, 7);
-    if (game.particles.size() < MAX_PARTICLES)
-        game.particles.push_back({
-            .pos = point, .vel = {60, 260, -40},
-                 .size = 5, .life = 12, .colour = 0x463C34
-        });
-    game_append_event(game, EventClass::blast, EventKind::burst, point, {0, 1, 0}, 1.1f, 0.45f);
-
-    const int left = int(SERPENT_VENTS) - std::popcount(uint8_t(machine.parts.broken_zones & 31));
-    const std::string text = left == 0 ? "LAST VENT DOWN - ONLY THE FURNACE IS LEFT"
-                             : left == 1
-                                 ? "VENT DESTROYED - ONE LEFT - IT GROWS FASTER"
-                                 : fmt::format("VENT DESTROYED - {} LEFT - IT GROWS FASTER", left);
-    game_post_hud_message(game, EVERYBODY, text, 2.6f);
 }
 
 void chain_body_wound(Game& game, size_t index, int damage, Vec2 source, Vec3 point) {

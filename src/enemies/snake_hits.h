@@ -14,6 +14,4 @@ std::vector<MachineRayHit> chain_body_ray_hits(const Game& game, Vec3 origin, Ve
 
 void chain_body_take_hit(Game& game, size_t machine, std::optional<Vec3> point, int damage,
                          Vec2 source, Vec2 push);
-void chain_body_hit_effects(Game& game, size_t machine, int damage, Vec3 point, Vec3 direction);
 void chain_body_wound(Game& game, size_t machine, int damage, Vec2 source, Vec3 point);
-void serpent_vent_destroyed(Game& game, size_t machine, size_t vent);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "game/game.h"
@@ -36,8 +35,6 @@ MachineStepEvent chain_body_step(Game& game, Machine& machine, Vec3 target, bool
 void serpent_move(Machine& machine, const Level& level, float step);
 void spine_update(ChainBody& body, const Level& level);
 bool body_all_below_floor(const ChainBody& body, const Level& level);
-std::optional<uint8_t> serpent_pick_attack(const Machine& machine, float distance, float bearing,
-                                           const Level& level);
 void snake_body_pieces_update(Machine& machine, const Level& level, float seconds);
 void body_turn_toward(ChainBody& body, float yaw, float rate);
 bool serpent_surface_ok(const Game& game, const ChainBody& body, Vec2 home, Vec2 point);

@@ -74,6 +74,22 @@ void serpent_windup(Machine& machine, uint8_t index, Vec3 target) {
         std::max(chain_windup_length(machine, shortened), 0.85f * std::min(usual, 0.9f)));
 }
 
+std::optional<uint8_t> serpent_pick_attack(const Machine& machine, float distance, float bearing,
+                                           const Level& level) {
+    const Spine& spine = machine.body->spine;
+    const auto& cooldowns = machine.attack.cooldowns;
+    const auto& seen = machine.sight.last_seen;
+    const float off = std::abs(angle_wrap(bearing - machine.body->head_heading));
+    const size_t tail = spine.segment_lengths.size() - 1;
+    const bool near_tail = seen && length(*seen - ground(spine.joints[tail])) < 360;
+    if (near_tail && broken_vents(machine) >= 2 && cooldowns[2] <= 0 &&
+        spine_segment_above_floor(spine, tail, level))
+        return 2;
+    if (off < 0.6f && distance > 120 && distance < 330 && cooldowns[1] <= 0) return 1;
+    if (off < 1.3f && distance > 140 && distance < 1150 && cooldowns[0] <= 0) return 0;
+    return {};
+}
+
 void roam_step(Game& game, Machine& machine, const ChainSense& sense) {
     ChainBody& body = *machine.body;
     body_rear(body, 0, 0, 0.05f);
@@ -363,20 +379,4 @@ void serpent_vents_step(Machine& machine, const Level& level) {
         since_change = 0;
     }
     limpness_set(machine, body.spine);
-}
-
-std::optional<uint8_t> serpent_pick_attack(const Machine& machine, float distance, float bearing,
-                                           const Level& level) {
-    const Spine& spine = machine.body->spine;
-    const auto& cooldowns = machine.attack.cooldowns;
-    const auto& seen = machine.sight.last_seen;
-    const float off = std::abs(angle_wrap(bearing - machine.body->head_heading));
-    const size_t tail = spine.segment_lengths.size() - 1;
-    const bool near_tail = seen && length(*seen - ground(spine.joints[tail])) < 360;
-    if (near_tail && broken_vents(machine) >= 2 && cooldowns[2] <= 0 &&
-        spine_segment_above_floor(spine, tail, level))
-        return 2;
-    if (off < 0.6f && distance > 120 && distance < 330 && cooldowns[1] <= 0) return 1;
-    if (off < 1.3f && distance > 140 && distance < 1150 && cooldowns[0] <= 0) return 0;
-    return {};
 }

@@ -12,7 +12,6 @@ struct ChainSense {
     bool sees = false;
 };
 
-void coil_step(Game& game, Machine& machine, const ChainSense& sense);
 void serpent_step(Game& game, Machine& machine, const ChainSense& sense);
 
 // Vents open a while after they have come out of the ground.

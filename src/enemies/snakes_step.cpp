@@ -50,24 +50,6 @@ ChainSense sense_of(const Machine& machine, Vec3 target, bool sees) {
     return {target, heading_of(way), length(way), sees};
 }
 
-void live_step(Game& game, Machine& machine, Vec3 target, bool sees) {
-    ChainBody& body = *machine.body;
-    machine.attack.ready_in -= TICK;
-    std::ranges::for_each(machine.attack.cooldowns, count_down);
-    machine_track_target(machine, ground(target), sees);
-    notice_step(machine, ground(target), sees);
-
-    machine.state_time += TICK;
-    const ChainSense sense = sense_of(machine, target, sees);
-    if (body.kind == MachineKind::coil)
-        coil_step(game, machine, sense);
-    else
-        serpent_step(game, machine, sense);
-    spine_update(body, game.level);
-    if (machine.state != windup && machine.state != attack && machine.state != recover)
-        body.mouth_time = 0;
-}
-
 // --- Coils
 
 void coil_rear(Machine& machine) {
@@ -140,6 +122,37 @@ void coil_bite(Game& game, Machine& machine) {
     machine_enter_state(machine, ready, 0);
 }
 
+void coil_step(Game& game, Machine& machine, const ChainSense& sense) {
+    switch (machine.state) {
+        case windup:
+            return coil_windup(machine, sense);
+        case attack:
+            return coil_bite(game, machine);
+        case ready:
+            return coil_slither(game, machine, sense);
+        default:
+            return machine_enter_state(machine, ready, 0);
+    }
+}
+
+void live_step(Game& game, Machine& machine, Vec3 target, bool sees) {
+    ChainBody& body = *machine.body;
+    machine.attack.ready_in -= TICK;
+    std::ranges::for_each(machine.attack.cooldowns, count_down);
+    machine_track_target(machine, ground(target), sees);
+    notice_step(machine, ground(target), sees);
+
+    machine.state_time += TICK;
+    const ChainSense sense = sense_of(machine, target, sees);
+    if (body.kind == MachineKind::coil)
+        coil_step(game, machine, sense);
+    else
+        serpent_step(game, machine, sense);
+    spine_update(body, game.level);
+    if (machine.state != windup && machine.state != attack && machine.state != recover)
+        body.mouth_time = 0;
+}
+
 }  // namespace
 
 void body_rear(ChainBody& body, float curl, float head_back, float share) {
@@ -154,19 +167,6 @@ float chain_attack_pause(Game& game, const Machine& machine) {
     const MachineAttack& last = machine_current_attack(machine);
     return (random_unit(game.rng) * last.cooldown_jitter + last.cooldown) /
            machine_tier_factor(machine);
-}
-
-void coil_step(Game& game, Machine& machine, const ChainSense& sense) {
-    switch (machine.state) {
-        case windup:
-            return coil_windup(machine, sense);
-        case attack:
-            return coil_bite(game, machine);
-        case ready:
-            return coil_slither(game, machine, sense);
-        default:
-            return machine_enter_state(machine, ready, 0);
-    }
 }
 
 MachineStepEvent chain_body_step(Game& game, Machine& machine, Vec3 target, bool sees) {

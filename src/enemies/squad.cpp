@@ -1,7 +1,6 @@
 #include "enemies/squad.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "enemies/enemies.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "enemies/enemies.h"
 #include "enemies/squad.h"

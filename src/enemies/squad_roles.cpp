@@ -1,7 +1,6 @@
 #include "enemies/squad_roles.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/trig.h"

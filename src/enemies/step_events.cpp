@@ -1,7 +1,5 @@
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <vector>
 
 #include "base/numbers.h"
 #include "base/trig.h"

@@ -27,7 +27,6 @@ void titan_fight_tick(Game& game);
 
 // A hit on the core hurts; any other only sparks.
 void titan_take_damage(Game& game, size_t titan, bool core, Vec3 point, Vec3 direction, int damage);
-void titan_drop_supplies(Game& game, size_t titan, size_t count, int seed);
 
 // How much faster this cycle makes them.
 float titan_haste(const Game& game);
@@ -46,8 +45,6 @@ bool titan_ends_campaign(const Game& game, const Titan& titan);
 // Poses and columns of every titan.
 void titan_rigs_pose(Game& game);
 std::vector<PartMatrix> titan_pose_clips(const Titan& titan, const TitanRig& form, const Rig& rig);
-std::optional<ClipLayer> titan_phase_layer(const Titan& titan, const TitanRig& form,
-                                           TitanPhase phase, float time);
 Vec3 titan_falling_foot_point(const Titan& titan, const TitanRig& form, const Rig& rig, float time);
 std::vector<Vec3> titan_foot_points_at(const Titan& titan, const TitanRig& form, const Rig& rig,
                                        float time);
@@ -70,14 +67,9 @@ Vec3 titan_core_normal(const Titan& titan, const TitanRig& form, std::span<const
 Vec3 titan_emitter_point(const Titan& titan, const TitanRig& form, std::span<const PartMatrix> pose,
                          std::span<const Vec3> part_centres);
 Vec3 titan_emitter_point_of(const Game& game, size_t titan);
-Vec3 titan_volley_muzzle(const Game& game, size_t titan, VolleyKind volley, Vec2 target);
 
 // How far along the ray the triangle lies, below 0 behind its origin.
 std::optional<float> triangle_distance(const Triangle& triangle, Vec3 origin, Vec3 direction);
-
-TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
-                          std::span<const PartMatrix> pose, Vec3 origin, Vec3 direction,
-                          float limit);
 
 struct TitansRayHit {
     size_t titan = 0;

@@ -1,10 +1,6 @@
 #include "enemies/titans.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
-#include <iterator>
-#include <limits>
 
 #include "base/lists.h"
 #include "base/numbers.h"
@@ -189,6 +185,16 @@ void clips_time(TitanRig& form, const Rig& rig) {
     form.stride_length = stride > 0 ? stride : 0.4f * rig.height;
 }
 
+// The times of the clip's events of that name; the given ones without a clip.
+std::vector<float> clip_event_times(const Rig& rig, std::optional<size_t> clip,
+                                    std::vector<float> without, std::string_view event) {
+    if (!clip) return without;
+    std::vector<float> times;
+    for (const RigEvent& marked : rig.clips[*clip].events)
+        if (marked.name == event) times.push_back(marked.time);
+    return times;
+}
+
 void events_find(TitanRig& form, const Rig& rig) {
     const auto first = [&](std::optional<size_t> clip, std::string_view event, float without) {
         const std::vector<float> times = clip_event_times(rig, clip, {}, event);
@@ -243,15 +249,6 @@ TitanForm titan_form(const Game& game, const Titan& titan) {
     const Rig* const rig = rig_find_loaded(game.rigs, TITAN_STATS[kind].model);
     if (!rig || kind >= rigs.size() || !rigs[kind]) return {};
     return {&*rigs[kind], rig};
-}
-
-std::vector<float> clip_event_times(const Rig& rig, std::optional<size_t> clip,
-                                    std::vector<float> without, std::string_view event) {
-    if (!clip) return without;
-    std::vector<float> times;
-    for (const RigEvent& marked : rig.clips[*clip].events)
-        if (marked.name == event) times.push_back(marked.time);
-    return times;
 }
 
 std::string_view sector_giant_display_name(const Game& game) {

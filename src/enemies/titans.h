@@ -209,10 +209,6 @@ struct TitanRayHit {
 // Reads what the fight needs out of the rigs of the sector's titans, once for each kind.
 void titan_rigs_ensure(Game& game);
 
-// The times of the clip's events of that name; the given ones without a clip.
-std::vector<float> clip_event_times(const Rig& rig, std::optional<size_t> clip,
-                                    std::vector<float> without, std::string_view event);
-
 // The middles of some parts of the posed titan in the world.
 std::vector<Vec3> titan_part_world_points(const Titan& titan, std::span<const size_t> parts,
                                           std::span<const PartMatrix> pose,

@@ -67,6 +67,20 @@ bool herald_splits(Titan& titan) {
     return true;
 }
 
+void titan_drop_supplies(Game& game, size_t index, size_t count, int seed) {
+    const Titan& titan = game.titan.list[index];
+    const std::vector<size_t> marines = marines_in_reach(game, titan);
+    if (marines.empty()) return;
+    const uint32_t word = uint32_t(seed) * 0xC2B2AE35u ^ (uint32_t(titan.kind) + 1) * 0x9E3779B9u;
+    for (size_t i = 0; i < count; ++i) {
+        const Player& marine = game.players[marines[i % marines.size()]];
+        uint32_t draw = uint32_t(i) * 0x85EBCA6Bu ^ word;
+        draw = (draw ^ draw >> 15) * 0x2545F491u >> 7;
+        if (const auto spot = supply_spot(game, titan, marine, draw))
+            loot_spawn_pickup(game, loot_pick_ammo_drop(marine, draw), *spot);
+    }
+}
+
 void herald_split_announce(Game& game, size_t index) {
     const Titan& titan = game.titan.list[index];
     game_post_hud_message(game, EVERYBODY,
@@ -127,18 +141,4 @@ void titan_take_damage(Game& game, size_t index, bool core, Vec3 point, Vec3 dir
     titan_drop_supplies(game, index, size_t(lost) * share, before);
     if (splits) return herald_split_announce(game, index);
     if (titan.health <= 0) titan_die(game, titan);
-}
-
-void titan_drop_supplies(Game& game, size_t index, size_t count, int seed) {
-    const Titan& titan = game.titan.list[index];
-    const std::vector<size_t> marines = marines_in_reach(game, titan);
-    if (marines.empty()) return;
-    const uint32_t word = uint32_t(seed) * 0xC2B2AE35u ^ (uint32_t(titan.kind) + 1) * 0x9E3779B9u;
-    for (size_t i = 0; i < count; ++i) {
-        const Player& marine = game.players[marines[i % marines.size()]];
-        uint32_t draw = uint32_t(i) * 0x85EBCA6Bu ^ word;
-        draw = (draw ^ draw >> 15) * 0x2545F491u >> 7;
-        if (const auto spot = supply_spot(game, titan, marine, draw))
-            loot_spawn_pickup(game, loot_pick_ammo_drop(marine, draw), *spot);
-    }
 }

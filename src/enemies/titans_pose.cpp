@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <array>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "enemies/titan_fight.h"
@@ -107,6 +105,16 @@ bool runs_on(TitanPhase before, TitanPhase now) {
     return before == now || (before == charge && now == fire) || (before == fire && now == recover);
 }
 
+std::optional<ClipLayer> titan_phase_layer(const Titan& titan, const TitanRig& form,
+                                           TitanPhase phase, float time) {
+    const bool herald = titan.kind == TitanKind::herald;
+    const PhaseClip shown =
+        herald ? herald_phase_clip(titan, form, phase, time) : phase_clip(titan, form, phase, time);
+    const auto clip = shown.clip ? shown.clip : rest_clip(titan, form);
+    if (!clip) return {};
+    return ClipLayer{*clip, shown.time, 1};
+}
+
 std::vector<ClipLayer> phase_layers(const Titan& titan, const TitanRig& form) {
     const bool fades = titan.phase_time < CROSS_FADE && !runs_on(titan.prev_phase, titan.phase);
     std::vector<ClipLayer> layers;
@@ -158,16 +166,6 @@ std::optional<TitanColumn> column_of(const Titan& titan, const TitanHitBox& box,
 }
 
 }  // namespace
-
-std::optional<ClipLayer> titan_phase_layer(const Titan& titan, const TitanRig& form,
-                                           TitanPhase phase, float time) {
-    const bool herald = titan.kind == TitanKind::herald;
-    const PhaseClip shown =
-        herald ? herald_phase_clip(titan, form, phase, time) : phase_clip(titan, form, phase, time);
-    const auto clip = shown.clip ? shown.clip : rest_clip(titan, form);
-    if (!clip) return {};
-    return ClipLayer{*clip, shown.time, 1};
-}
 
 std::vector<PartMatrix> titan_pose_clips(const Titan& titan, const TitanRig& form, const Rig& rig) {
     std::vector<LocalTransform> locals(rig.parts.size());

@@ -116,6 +116,33 @@ bool has_pose(const Game& game, size_t titan) {
     return titan < game.titan.poses.size() && !game.titan.poses[titan].empty();
 }
 
+TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
+                          std::span<const PartMatrix> pose, Vec3 origin, Vec3 direction,
+                          float limit) {
+    constexpr float ARMOUR_DEPTH = 8;  // so much of it may lie before the core
+    constexpr float MARGIN = 6;        // about the core
+    const Ray ray{origin, direction};
+    if (!sphere_in_reach(titan, form, ray, limit)) return {};
+    const Ray own{unturned(titan, origin - titan.pos), unturned(titan, direction)};
+    const auto hull = hull_hit(form, pose, own, limit);
+    const CoreSpot core = core_spot(titan, form);
+    const bool at_core =
+        hull && (core.is_eye ? hull->part == core.part : list_has(form.core_parts, hull->part));
+
+    const auto entry =
+        core_entry(titan_core_point(titan, form, pose), core.radius + MARGIN, ray, limit);
+    const bool is_covered = hull && !at_core && entry && *entry > hull->distance + ARMOUR_DEPTH;
+    const TitanStats& stats = TITAN_STATS[size_t(titan.kind)];
+    const Vec3 normal = titan_core_normal(titan, form, pose);
+    const bool is_bare = titan.alive && titan_core_is_open(titan, form) &&
+                         -dot(direction, normal) >= stats.core_facing_min &&
+                         direction.y <= stats.core_rise_max;
+    if (entry && !is_covered && is_bare)
+        return {at_core ? hull->distance : std::max(*entry, 0.0f), normal, TitanRayKind::core};
+    if (!hull) return {};
+    return {hull->distance, titan_turned(titan, hull->normal), TitanRayKind::body};
+}
+
 }  // namespace
 
 std::optional<float> triangle_distance(const Triangle& triangle, Vec3 origin, Vec3 direction) {
@@ -227,33 +254,6 @@ bool titan_armour_holds(const Titan& titan, const TitanRig& form, std::span<cons
         return within(at.x, box.min.x, box.max.x) && within(at.y, box.min.y, box.max.y) &&
                within(at.z, box.min.z, box.max.z);
     });
-}
-
-TitanRayHit titan_ray_hit(const Titan& titan, const TitanRig& form,
-                          std::span<const PartMatrix> pose, Vec3 origin, Vec3 direction,
-                          float limit) {
-    constexpr float ARMOUR_DEPTH = 8;  // so much of it may lie before the core
-    constexpr float MARGIN = 6;        // about the core
-    const Ray ray{origin, direction};
-    if (!sphere_in_reach(titan, form, ray, limit)) return {};
-    const Ray own{unturned(titan, origin - titan.pos), unturned(titan, direction)};
-    const auto hull = hull_hit(form, pose, own, limit);
-    const CoreSpot core = core_spot(titan, form);
-    const bool at_core =
-        hull && (core.is_eye ? hull->part == core.part : list_has(form.core_parts, hull->part));
-
-    const auto entry =
-        core_entry(titan_core_point(titan, form, pose), core.radius + MARGIN, ray, limit);
-    const bool is_covered = hull && !at_core && entry && *entry > hull->distance + ARMOUR_DEPTH;
-    const TitanStats& stats = TITAN_STATS[size_t(titan.kind)];
-    const Vec3 normal = titan_core_normal(titan, form, pose);
-    const bool is_bare = titan.alive && titan_core_is_open(titan, form) &&
-                         -dot(direction, normal) >= stats.core_facing_min &&
-                         direction.y <= stats.core_rise_max;
-    if (entry && !is_covered && is_bare)
-        return {at_core ? hull->distance : std::max(*entry, 0.0f), normal, TitanRayKind::core};
-    if (!hull) return {};
-    return {hull->distance, titan_turned(titan, hull->normal), TitanRayKind::body};
 }
 
 TitansRayHit titans_ray_hit(const Game& game, Vec3 origin, Vec3 direction, float limit,

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/tables.h"
@@ -132,6 +131,33 @@ void line_push(Game& game, size_t index, Vec3 from, Vec3 to, float strength) {
                           .owner = uint8_t(FIRST_TITAN_BAR + index)});
 }
 
+Vec3 titan_volley_muzzle(const Game& game, size_t index, VolleyKind volley, Vec2 target) {
+    const Titan& titan = game.titan.list[index];
+    const auto& poses = game.titan.poses;
+    const TitanForm form = titan_form(game, titan);
+    if (!form.rig || index >= poses.size() || poses[index].empty()) return raised(titan.pos, 200);
+    const Vec3 core = titan_core_point(titan, *form.form, poses[index]);
+    const float height = form.form->rig_height;
+    switch (volley) {
+        case VolleyKind::bolts: {
+            if (titan.kind != TitanKind::bastion) return raised(core, -10);
+            const auto feet = titan_part_world_points(titan, form.form->foot_parts, poses[index],
+                                                      form.rig->part_centres);
+            const auto distance = [&](Vec3 foot) { return length(ground(foot) - target); };
+            return feet.empty() ? core : raised(std::ranges::min(feet, {}, distance), 90);
+        }
+        case VolleyKind::shells:
+            if (titan.kind == TitanKind::forge) return titan_world_point(titan, {-55, height, 0});
+            return raised(titan.pos, height + 4);
+        case VolleyKind::seekers:
+            if (titan.kind == TitanKind::pylon) return raised(titan.pos, height - 30);
+            return raised(core, 90);
+        case VolleyKind::stomp:
+            return raised(titan.pos, 4);
+    }
+    return core;
+}
+
 void volley_lines_push(Game& game, size_t index) {
     const Titan& titan = game.titan.list[index];
     const Player* const marine = aimed_marine(game, titan);
@@ -214,33 +240,6 @@ void titan_volley_shot(Game& game, size_t index, uint8_t shot, VolleyKind volley
 
 void titan_volley_lines(Game& game) {
     for (size_t i = 0; i < game.titan.list.size(); ++i) volley_lines_push(game, i);
-}
-
-Vec3 titan_volley_muzzle(const Game& game, size_t index, VolleyKind volley, Vec2 target) {
-    const Titan& titan = game.titan.list[index];
-    const auto& poses = game.titan.poses;
-    const TitanForm form = titan_form(game, titan);
-    if (!form.rig || index >= poses.size() || poses[index].empty()) return raised(titan.pos, 200);
-    const Vec3 core = titan_core_point(titan, *form.form, poses[index]);
-    const float height = form.form->rig_height;
-    switch (volley) {
-        case VolleyKind::bolts: {
-            if (titan.kind != TitanKind::bastion) return raised(core, -10);
-            const auto feet = titan_part_world_points(titan, form.form->foot_parts, poses[index],
-                                                      form.rig->part_centres);
-            const auto distance = [&](Vec3 foot) { return length(ground(foot) - target); };
-            return feet.empty() ? core : raised(std::ranges::min(feet, {}, distance), 90);
-        }
-        case VolleyKind::shells:
-            if (titan.kind == TitanKind::forge) return titan_world_point(titan, {-55, height, 0});
-            return raised(titan.pos, height + 4);
-        case VolleyKind::seekers:
-            if (titan.kind == TitanKind::pylon) return raised(titan.pos, height - 30);
-            return raised(core, 90);
-        case VolleyKind::stomp:
-            return raised(titan.pos, 4);
-    }
-    return core;
 }
 
 void titan_drop_shell(Game& game, Vec2 at) {

@@ -35,6 +35,22 @@ int damage_of_cycle(int amount, uint32_t cycle) {
     return round_to<int>(float(amount) * (1 + 0.15f * grown));
 }
 
+// Out of health: down while others can help, else dead.
+void marine_fall(Player& marine) {
+    if (!marine.can_be_downed) {
+        marine.health = 0;
+        marine.alive = false;
+        return;
+    }
+    marine.health = 1;
+    marine.bleed_out = BLEED_OUT_TIME;
+    marine.revive = 0;
+    marine.velocity.x = marine.velocity.z = 0;
+    marine.hover_left = 0;
+    marine.pull = {};
+    marine.gear.weapon_wanted = marine.gear.weapon;
+}
+
 void marine_hit(Player& marine, int amount) {
     if (marine.hit_cooldown > 0) return;
     marine.hit_cooldown = HIT_COOLDOWN;
@@ -111,21 +127,6 @@ const Player* nearest_living_marine(const Game& game, Vec2 spot) {
         distance = away;
     }
     return nearest;
-}
-
-void marine_fall(Player& marine) {
-    if (!marine.can_be_downed) {
-        marine.health = 0;
-        marine.alive = false;
-        return;
-    }
-    marine.health = 1;
-    marine.bleed_out = BLEED_OUT_TIME;
-    marine.revive = 0;
-    marine.velocity.x = marine.velocity.z = 0;
-    marine.hover_left = 0;
-    marine.pull = {};
-    marine.gear.weapon_wanted = marine.gear.weapon;
 }
 
 void player_take_damage(Game& game, size_t index, int amount) {

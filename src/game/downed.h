@@ -29,9 +29,6 @@ const Player* nearest_marine(const Game& game, Vec3 point);
 // The same on the ground, and whoever lives counts alike.
 const Player* nearest_living_marine(const Game& game, Vec2 spot);
 
-// Out of health: down while others can help, else dead.
-void marine_fall(Player& marine);
-
 // The marine of this process has died there without being down first: what it fell into kills at
 // once.
 void fall_death_show(Game& game, Vec3 place);

@@ -1,7 +1,5 @@
 #include "game/fog.h"
 
-#include <algorithm>
-
 #include "base/trig.h"
 #include "game/fog_chunks.h"
 #include "game/fog_rooms.h"

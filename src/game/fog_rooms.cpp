@@ -1,7 +1,6 @@
 #include "game/fog_rooms.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 
 #include "levels/world.h"

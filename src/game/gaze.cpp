@@ -60,6 +60,29 @@ void eye_swing(Eye& eye) {
     eye.aim_pitch = eye.pitch;
 }
 
+// The way in which it looks.
+Vec3 eye_direction(const Eye& eye) {
+    return view_direction(eye.aim_yaw, -eye.aim_pitch);
+}
+
+// What it looks for of a marine.
+Vec3 eye_mark(const Player& marine) {
+    return raised(marine.pos, -16);
+}
+
+// Whether nothing stands between them.
+bool eye_sees_point(const Game& game, size_t index, Vec3 point) {
+    constexpr float BODY = 32;  // the ray begins outside of it
+    constexpr float SLACK = 6;
+    const Vec3 eye = game.level.eyes[index].pos;
+    const float distance = std::max(length(point - eye), 1.0f);
+    if (distance <= BODY + 4) return true;
+    const Vec3 direction = (point - eye) * (1 / distance);
+    const float reach = distance - BODY;
+    return world_ray_march(game.level, eye + direction * BODY, direction, reach).distance >=
+           reach - SLACK;
+}
+
 const Player* eye_find_marine(const Game& game, size_t index) {
     const Eye& eye = game.level.eyes[index];
     const auto distance = [&](const Player* marine) {
@@ -124,6 +147,38 @@ bool eye_follow(Game& game, size_t index) {
     return true;
 }
 
+bool beam_burns(const Player& marine, Vec3 origin, Vec3 direction, float reach) {
+    const Vec3 feet = raised(marine.pos, -EYE_HEIGHT);
+    const float along = clamp(dot(raised(feet, 30) - origin, direction), 0, reach);
+    const Vec3 point = origin + direction * along;
+    return marine.alive && length(ground(point - feet)) < 22 && feet.y - 6 < point.y &&
+           point.y < feet.y + 62;
+}
+
+// `charge` from 0; at 1 and above the eye fires.
+void eye_beam_step(Game& game, size_t index, float charge) {
+    constexpr uint32_t BURN_PERIOD = 5;  // ticks
+    const Eye& eye = game.level.eyes[index];
+    const Vec3 direction = eye_direction(eye);
+    const Vec3 origin = eye.pos + direction * 18;
+    const SolidHit hit = ray_meet_solids(game, origin, direction, FOLLOW_REACH * eye.range);
+    const Vec3 end = origin + direction * hit.distance;
+    const bool fires = charge >= 1;
+    game.beams.push_back({.start = origin,
+                          .end = end,
+                          .strength = charge,
+                          .style = fires ? BeamStyle::obelisk : BeamStyle::rail_sight,
+                          .hostile = true});
+    if (!fires) return;
+
+    const Acting acting(game, {.machine = MachineKind::obelisk});
+    for (size_t i = 0; i < game.players.size(); ++i)
+        if (beam_burns(game.players[i], origin, direction, hit.distance))
+            player_take_damage(game, i, 12);
+    if (round_to<uint32_t>(game.clock * 60) % BURN_PERIOD == 0)
+        game_push_sound_event(game, end, hit.normal, EventKind::obelisk_burn);
+}
+
 void eye_step(Game& game, size_t index) {
     Eye& eye = game.level.eyes[index];
     eye.timer += TICK;
@@ -155,26 +210,10 @@ void eye_step(Game& game, size_t index) {
     }
 }
 
-bool beam_burns(const Player& marine, Vec3 origin, Vec3 direction, float reach) {
-    const Vec3 feet = raised(marine.pos, -EYE_HEIGHT);
-    const float along = clamp(dot(raised(feet, 30) - origin, direction), 0, reach);
-    const Vec3 point = origin + direction * along;
-    return marine.alive && length(ground(point - feet)) < 22 && feet.y - 6 < point.y &&
-           point.y < feet.y + 62;
-}
-
 }  // namespace
 
 void eyes_step(Game& game) {
     for (size_t i = 0; i < game.level.eyes.size(); ++i) eye_step(game, i);
-}
-
-Vec3 eye_direction(const Eye& eye) {
-    return view_direction(eye.aim_yaw, -eye.aim_pitch);
-}
-
-Vec3 eye_mark(const Player& marine) {
-    return raised(marine.pos, -16);
 }
 
 bool eye_lights(const Eye& eye, const Player& marine) {
@@ -182,41 +221,6 @@ bool eye_lights(const Eye& eye, const Player& marine) {
     const float distance = length(way);
     return 1 <= distance && distance <= eye.range &&
            dot(eye_direction(eye), way) / distance >= cosine(eye.cone);
-}
-
-bool eye_sees_point(const Game& game, size_t index, Vec3 point) {
-    constexpr float BODY = 32;  // the ray begins outside of it
-    constexpr float SLACK = 6;
-    const Vec3 eye = game.level.eyes[index].pos;
-    const float distance = std::max(length(point - eye), 1.0f);
-    if (distance <= BODY + 4) return true;
-    const Vec3 direction = (point - eye) * (1 / distance);
-    const float reach = distance - BODY;
-    return world_ray_march(game.level, eye + direction * BODY, direction, reach).distance >=
-           reach - SLACK;
-}
-
-void eye_beam_step(Game& game, size_t index, float charge) {
-    constexpr uint32_t BURN_PERIOD = 5;  // ticks
-    const Eye& eye = game.level.eyes[index];
-    const Vec3 direction = eye_direction(eye);
-    const Vec3 origin = eye.pos + direction * 18;
-    const SolidHit hit = ray_meet_solids(game, origin, direction, FOLLOW_REACH * eye.range);
-    const Vec3 end = origin + direction * hit.distance;
-    const bool fires = charge >= 1;
-    game.beams.push_back({.start = origin,
-                          .end = end,
-                          .strength = charge,
-                          .style = fires ? BeamStyle::obelisk : BeamStyle::rail_sight,
-                          .hostile = true});
-    if (!fires) return;
-
-    const Acting acting(game, {.machine = MachineKind::obelisk});
-    for (size_t i = 0; i < game.players.size(); ++i)
-        if (beam_burns(game.players[i], origin, direction, hit.distance))
-            player_take_damage(game, i, 12);
-    if (round_to<uint32_t>(game.clock * 60) % BURN_PERIOD == 0)
-        game_push_sound_event(game, end, hit.normal, EventKind::obelisk_burn);
 }
 
 void eye_take_hit(Game& game, size_t index, int damage, Vec3 point) {

@@ -16,18 +16,9 @@ constexpr float EYE_RADIUS = 26;
 constexpr float EYE_CHARGE_TIME = 1.1f;  // seconds from the alarm to the beam
 constexpr float EYE_SHUT_TIME = 20;      // of an eye that was shot at
 
-// The way in which it looks.
-Vec3 eye_direction(const Eye& eye);
-
-// What it looks for of a marine, and whether that stands in its light. Walls do not count.
-Vec3 eye_mark(const Player& marine);
+// Whether the marine stands in its light. Walls do not count.
 bool eye_lights(const Eye& eye, const Player& marine);
 
-// Whether nothing stands between them.
-bool eye_sees_point(const Game& game, size_t eye, Vec3 point);
-
-// `charge` from 0; at 1 and above the eye fires.
-void eye_beam_step(Game& game, size_t eye, float charge);
 void eye_take_hit(Game& game, size_t eye, int damage, Vec3 point);
 
 // A free place before a gate, on the side of its warden, looking through it.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,9 +26,6 @@ bool meteor_leave_mark(MeteorField& meteors, const StormRing& ring);
 
 // Where the rock of that ring is in its last second in the air.
 Vec3 meteor_rock(const StormRing& ring);
-
-// Open ground without anything near, as meteors want it.
-bool ground_spot_is_open(const Game& game, Vec2 at);
 
 // Loads whose supports are gone shake, fall and crush what stands below.
 void drop_loads_step(Game& game);

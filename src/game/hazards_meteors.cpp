@@ -34,6 +34,34 @@ void ring_add(const Level& level, MeteorField& meteors, Vec2 at, float size, flo
                              .id = meteors.ring_counter});
 }
 
+// Open ground without anything near, as meteors want it.
+bool ground_spot_is_open(const Game& game, Vec2 at) {
+    const Level& level = game.level;
+    const Cell middle = world_cell_at(at);
+    const float floor = world_floor_at(level, middle);
+    int open = 0;
+    for (int x = -2; x <= 2; ++x) {
+        for (int z = -2; z <= 2; ++z) {
+            const Cell cell = middle + Cell{x, z};
+            const bool is_open = world_cell_is_under_sky(level, cell) &&
+                                 !world_cell_is_wet(level, cell) &&
+                                 level.kind[world_index(level, cell)] == CellKind::open;
+            open += is_open;
+            const bool is_near = std::abs(x) < 2 && std::abs(z) < 2;
+            if (is_near && (!is_open || std::abs(world_floor_at(level, cell) - floor) > 30))
+                return false;
+        }
+    }
+    const auto is_near = [&](Vec2 place) { return length(place - at) < 160; };
+    return open > 20 && length(at - level.start) >= 416 &&
+           std::ranges::none_of(
+               level.breakers,
+               [&](const PropLink& relay) { return is_near(level.props[relay.prop].pos); }) &&
+           std::ranges::none_of(level.doors,
+                                [&](const Door& door) { return is_near(door_centre(door)); }) &&
+           !(level.exit && length(ground(*level.exit) - at) < 192);
+}
+
 // Clear ground, and no other ring near.
 bool ring_fits(const Game& game, const MeteorField& meteors, Vec2 at) {
     return ground_spot_is_open(game, at) &&
@@ -235,31 +263,4 @@ std::vector<StormRing> storm_step(MeteorField& meteors) {
     std::erase_if(meteors.impacts,
                   [](const StormImpact& impact) { return impact.age >= METEOR_MARK_LIFE; });
     return strikes;
-}
-
-bool ground_spot_is_open(const Game& game, Vec2 at) {
-    const Level& level = game.level;
-    const Cell middle = world_cell_at(at);
-    const float floor = world_floor_at(level, middle);
-    int open = 0;
-    for (int x = -2; x <= 2; ++x) {
-        for (int z = -2; z <= 2; ++z) {
-            const Cell cell = middle + Cell{x, z};
-            const bool is_open = world_cell_is_under_sky(level, cell) &&
-                                 !world_cell_is_wet(level, cell) &&
-                                 level.kind[world_index(level, cell)] == CellKind::open;
-            open += is_open;
-            const bool is_near = std::abs(x) < 2 && std::abs(z) < 2;
-            if (is_near && (!is_open || std::abs(world_floor_at(level, cell) - floor) > 30))
-                return false;
-        }
-    }
-    const auto is_near = [&](Vec2 place) { return length(place - at) < 160; };
-    return open > 20 && length(at - level.start) >= 416 &&
-           std::ranges::none_of(
-               level.breakers,
-               [&](const PropLink& relay) { return is_near(level.props[relay.prop].pos); }) &&
-           std::ranges::none_of(level.doors,
-                                [&](const Door& door) { return is_near(door_centre(door)); }) &&
-           !(level.exit && length(ground(*level.exit) - at) < 192);
 }

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "base/numbers.h"
 #include "base/random.h"
 #include "game/game_messages.h"
 #include "game/hides.h"

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/trig.h"
 #include "enemies/brain.h"
@@ -151,17 +152,41 @@ bool all_cells_open(const Level& level, Vec2 from, Vec2 way, float distance) {
     return true;
 }
 
+bool is_by_wreck(const Level& level, Vec2 at) {
+    const Cell cell = world_cell_at(at);
+    if (!world_has_cell(level, cell) || level.obstacle_cells.empty()) return false;
+    return !level.obstacle_cells[world_index(level, cell)].empty();
+}
+
+// Whether a marine stands there, and gets away: between the parts of a wreck there are holes that
+// only a fall leads into.
+bool stands_free(const Level& level, Vec2 at, float feet, bool through_doors) {
+    constexpr float FREE_WAY = 40;
+    const auto fits = [&](Vec2 spot) {
+        return world_circle_fits(level, spot, MARINE_RADIUS, feet, through_doors);
+    };
+    if (!fits(at)) return false;
+    if (!is_by_wreck(level, at)) return true;
+    for (int i = 0; i < 16; ++i) {
+        const Vec2 way = heading_direction(float(i) * TAU / 16);
+        float far = 8;
+        while (far <= FREE_WAY && fits(at + way * far)) far += 8;
+        if (far > FREE_WAY) return true;
+    }
+    return false;
+}
+
 // Whoever falls into the middle of a wreck is pushed out of it, but never through a wall.
 Vec2 way_out_of_wreck(const Level& level, const Player& marine) {
-    constexpr float PUSH = 5, LARGEST = 160;
+    constexpr float PUSH = 5, NEAR = 24, LARGEST = 160;
     const Vec2 at = ground(marine.pos);
-    for (float distance = 24; distance <= LARGEST; distance += 8) {
+    for (float distance = 2; distance <= LARGEST; distance += distance < NEAR ? 2 : 8) {
         for (int i = 0; i < 16; ++i) {
             const Vec2 way = heading_direction(float(i) * TAU / 16);
-            if (world_circle_fits(level, at + way * distance, MARINE_RADIUS,
-                                  marine.pos.y - EYE_HEIGHT, marine.door_pass) &&
-                all_cells_open(level, at, way, distance))
-                return at + way * PUSH;
+            if (all_cells_open(level, at, way, distance) &&
+                stands_free(level, at + way * distance, marine.pos.y - EYE_HEIGHT,
+                            marine.door_pass))
+                return at + way * std::min(distance, PUSH);
         }
     }
     return at;
@@ -171,8 +196,10 @@ void leave_walls(const Level& level, Player& marine) {
     if (!marine.on_ground) return;  // who jumps may touch a roof with the head
     const Vec2 at = ground(marine.pos);
     const float feet = marine.pos.y - EYE_HEIGHT;
-    if (world_circle_fits(level, at, MARINE_RADIUS, feet, marine.door_pass)) return;
-    const auto spot = find_free_spot_around(level, at, MARINE_RADIUS, feet, marine.door_pass);
+    if (stands_free(level, at, feet, marine.door_pass)) return;
+    std::optional<Vec2> spot;
+    if (!is_by_wreck(level, at))
+        spot = find_free_spot_around(level, at, MARINE_RADIUS, feet, marine.door_pass);
     marine.pos = at_height(spot ? *spot : way_out_of_wreck(level, marine), marine.pos.y);
 }
 

@@ -100,6 +100,13 @@ void halls_stay_empty(Game& game, const std::vector<std::string>& halls) {
         if (list_has(halls, section_name(game, section))) section.state = SectionState::cleared;
 }
 
+void found_weapons_keep(Game& game) {
+    for (MarineLoadout& loadout : game.crew.loadout) {
+        const auto marine = std::ranges::find(game.players, loadout.id, &Player::id);
+        if (marine != game.players.end()) loadout.owned |= marine->gear.owned;
+    }
+}
+
 void marines_start_at_gate(Game& game) {
     game.crew.respawn_point = won_gate_spot(game);
     for (Player& marine : game.players) {
@@ -199,6 +206,7 @@ void sector_advance(Game& game) {
 
 void sector_restart(Game& game) {
     const Won won = won_collect(game);
+    if (!won.gates.empty()) found_weapons_keep(game);
     sector_enter(game, level_build_again(game.level), false);
     for (const size_t secret : won.secrets) door_open_at_once(game.level.doors[secret]);
     if (won.gates.empty()) return;

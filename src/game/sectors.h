@@ -29,7 +29,8 @@ void sector_enter(Game& game, Level level, bool keep_marines);
 // The next sector, with marines as they are.
 void sector_advance(Game& game);
 
-// The same sector once more. What marines have won for good in it stays won.
+// The same sector once more. What marines have won for good in it stays won; those who start at a
+// gate also have the weapons that they have found.
 void sector_restart(Game& game);
 
 // Whether the task that the sector began with still has to be read.

@@ -4,7 +4,6 @@
 #include <atomic>
 #include <utility>
 
-#include "base/numbers.h"
 #include "base/trig.h"
 #include "enemies/squad.h"
 #include "enemies/titan_fight.h"

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <optional>
-#include <vector>
 
 #include "game/game.h"
 #include "levels/world.h"
@@ -148,21 +147,6 @@ struct SolidHit {
 };
 // Where a ray ends before it meets machines: at a wall, a titan or a prop.
 SolidHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float length);
-
-struct HangingHit {
-    float distance = 0;
-    uint64_t support = 0;
-};
-std::optional<HangingHit> ray_hit_hanging(const Game& game, Vec3 origin, Vec3 direction,
-                                          float limit);
-
-struct ProjectileRayHit {
-    float distance = 0;
-    size_t projectile = 0;
-};
-// Those that can be shot down, the nearest first.
-std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin, Vec3 direction,
-                                                  float limit);
 
 // A shot at a wall that is a secret door opens it.
 void secret_door_shot(Game& game, Vec3 point, Vec3 normal);

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "base/trig.h"
@@ -154,6 +153,48 @@ void slug_hit_machines(Game& game, const Player& marine, const Ray& ray, float e
         machine_take_shot(game, marine, ray, hit, {damage, 320, 8, 160, 3});
 }
 
+struct HangingHit {
+    float distance = 0;
+    uint64_t support = 0;
+};
+std::optional<HangingHit> ray_hit_hanging(const Game& game, Vec3 origin, Vec3 direction,
+                                          float limit) {
+    const Ray ray{origin, direction};
+    std::optional<HangingHit> best;
+    const auto test = [&](Vec3 point, float radius, uint64_t support) {
+        const auto hit = ray_hit_ball(ray, point, radius);
+        if (hit && hit->nearest < limit) best = {limit = hit->nearest, support};
+    };
+    for (size_t i = 0; i < game.level.loads.size(); ++i) {
+        const DropLoad& load = game.level.loads[i];
+        for (const SupportPoint& support : drop_load_support_points(load, game.clock))
+            test(support.point, support_radius(load),
+                 support_id({.owner = i, .number = support.support}));
+    }
+    for (const HangingPoint& strut : hanging_points(game))
+        test(strut.point, STRUT_RADIUS, strut.support);
+    return best;
+}
+
+struct ProjectileRayHit {
+    float distance = 0;
+    size_t projectile = 0;
+};
+// Those that can be shot down, the nearest first.
+std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin, Vec3 direction,
+                                                  float limit) {
+    const Ray ray{origin, direction};
+    std::vector<ProjectileRayHit> hits;
+    for (size_t i = 0; i < game.projectiles.size(); ++i) {
+        const Projectile& shot = game.projectiles[i];
+        if (shot.from_marine || shot.damage <= 0) continue;
+        const auto hit = ray_hit_ball(ray, shot.pos, shot_row(shot.type).radius + AIM_HELP);
+        if (hit && hit->nearest < limit) hits.push_back({hit->nearest, i});
+    }
+    std::ranges::stable_sort(hits, {}, &ProjectileRayHit::distance);
+    return hits;
+}
+
 }  // namespace
 
 float player_hitscan(Game& game, size_t index, float yaw, float pitch, int damage, float reach) {
@@ -233,39 +274,6 @@ SolidHit ray_meet_solids(const Game& game, Vec3 origin, Vec3 direction, float le
     if (const auto prop = ray_hit_props(game, origin, direction, hit.distance))
         hit = {prop->distance, -direction, prop->prop};
     return hit;
-}
-
-std::optional<HangingHit> ray_hit_hanging(const Game& game, Vec3 origin, Vec3 direction,
-                                          float limit) {
-    const Ray ray{origin, direction};
-    std::optional<HangingHit> best;
-    const auto test = [&](Vec3 point, float radius, uint64_t support) {
-        const auto hit = ray_hit_ball(ray, point, radius);
-        if (hit && hit->nearest < limit) best = {limit = hit->nearest, support};
-    };
-    for (size_t i = 0; i < game.level.loads.size(); ++i) {
-        const DropLoad& load = game.level.loads[i];
-        for (const SupportPoint& support : drop_load_support_points(load, game.clock))
-            test(support.point, support_radius(load),
-                 support_id({.owner = i, .number = support.support}));
-    }
-    for (const HangingPoint& strut : hanging_points(game))
-        test(strut.point, STRUT_RADIUS, strut.support);
-    return best;
-}
-
-std::vector<ProjectileRayHit> ray_hit_projectiles(const Game& game, Vec3 origin, Vec3 direction,
-                                                  float limit) {
-    const Ray ray{origin, direction};
-    std::vector<ProjectileRayHit> hits;
-    for (size_t i = 0; i < game.projectiles.size(); ++i) {
-        const Projectile& shot = game.projectiles[i];
-        if (shot.from_marine || shot.damage <= 0) continue;
-        const auto hit = ray_hit_ball(ray, shot.pos, shot_row(shot.type).radius + AIM_HELP);
-        if (hit && hit->nearest < limit) hits.push_back({hit->nearest, i});
-    }
-    std::ranges::stable_sort(hits, {}, &ProjectileRayHit::distance);
-    return hits;
 }
 
 void secret_door_shot(Game& game, Vec3 point, Vec3 normal) {

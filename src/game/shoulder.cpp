@@ -138,6 +138,26 @@ void shoulder_tesla_fire(Game& game, size_t index) {
     }
 }
 
+// `side` is -1 for the left and 1 for the right launcher.
+void shoulder_rocket_fire(Game& game, size_t index, float side) {
+    Player& marine = game.players[index];
+    const Vec3 eye = shot_eye(marine);
+    const Vec3 view = view_direction(marine.yaw, marine.pitch);
+    const Vec3 muzzle = shoulder_muzzle(game, marine, 2.6f * side).point;
+    float distance = ray_meet_solids(game, eye, view, 3000).distance;
+    const auto machines = machine_ray_hits(game, eye, view, distance);
+    if (!machines.empty()) distance = machines[0].distance;
+
+    // Converges on what the marine looks at, unless that is too close.
+    const Vec3 way = eye + view * distance - muzzle;
+    const Vec3 direction = length(way) > 40 ? way * (1 / length(way)) : view;
+    Projectile rocket = marine_projectile(game, marine, ProjectileType::rocket, muzzle, direction);
+    rocket.shoulder = true;
+    game.projectiles.push_back(rocket);
+    marine_recoil(marine, direction, 10);
+    weapon_noise(game, index);
+}
+
 void shoulder_fire(Game& game, size_t index, ShoulderKind kind, float side) {
     switch (kind) {
         case ShoulderKind::rockets:
@@ -181,23 +201,4 @@ ShoulderMuzzle shoulder_muzzle(const Game& game, const Player& marine, float sid
     const Vec3 muzzle = raised(eye, -1) + right * (side + 9) + view * 14;
     if (world_line_clear(game.level, eye, muzzle)) return {muzzle, true};
     return {eye + view * 8, false};
-}
-
-void shoulder_rocket_fire(Game& game, size_t index, float side) {
-    Player& marine = game.players[index];
-    const Vec3 eye = shot_eye(marine);
-    const Vec3 view = view_direction(marine.yaw, marine.pitch);
-    const Vec3 muzzle = shoulder_muzzle(game, marine, 2.6f * side).point;
-    float distance = ray_meet_solids(game, eye, view, 3000).distance;
-    const auto machines = machine_ray_hits(game, eye, view, distance);
-    if (!machines.empty()) distance = machines[0].distance;
-
-    // Converges on what the marine looks at, unless that is too close.
-    const Vec3 way = eye + view * distance - muzzle;
-    const Vec3 direction = length(way) > 40 ? way * (1 / length(way)) : view;
-    Projectile rocket = marine_projectile(game, marine, ProjectileType::rocket, muzzle, direction);
-    rocket.shoulder = true;
-    game.projectiles.push_back(rocket);
-    marine_recoil(marine, direction, 10);
-    weapon_noise(game, index);
 }

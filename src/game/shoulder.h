@@ -24,6 +24,3 @@ struct ShoulderMuzzle {
     bool clear = false;  // nothing between the eye and the muzzle
 };
 ShoulderMuzzle shoulder_muzzle(const Game& game, const Player& marine, float side);
-
-// `side` is -1 for the left and 1 for the right launcher.
-void shoulder_rocket_fire(Game& game, size_t marine, float side);

@@ -1,7 +1,6 @@
 #include "gfx/gfx_camera.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "base/numbers.h"

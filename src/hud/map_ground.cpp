@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "base/numbers.h"
@@ -76,6 +75,19 @@ ClipRect cell_rect(const MapSheet& sheet, Cell cell, int grown = 0) {
 
 void rect_fill(const MapSheet& sheet, const ClipRect& rect, uint32_t colour) {
     canvas_fill_rect(sheet.canvas, rect.x0, rect.y0, rect.x1 - rect.x0, rect.y1 - rect.y0, colour);
+}
+
+// A hidden cell looks like rock: behind a secret door, or such a door itself.
+bool map_cell_hidden(const MapSheet& sheet, Cell cell) {
+    const Level& level = sheet.game.level;
+    if (sheet.reveal || !world_has_cell(level, cell)) return false;
+    const size_t index = world_index(level, cell);
+    if (index < level.secret_of.size() && level.secret_of[index] < level.doors.size() &&
+        level.doors[level.secret_of[index]].locked)
+        return true;
+    if (level.kind[index] != CellKind::door) return false;
+    const Door* door = world_door_at(level, cell);
+    return door && door->locked && (door->secret || door->closet);
 }
 
 // Rock, or what has to look like rock.
@@ -161,18 +173,6 @@ void locked_doors_draw(const MapSheet& sheet) {
 
 float map_pulse(const MapSheet& sheet, float speed) {
     return sine(speed * sheet.clock) * 0.5f + 0.5f;
-}
-
-bool map_cell_hidden(const MapSheet& sheet, Cell cell) {
-    const Level& level = sheet.game.level;
-    if (sheet.reveal || !world_has_cell(level, cell)) return false;
-    const size_t index = world_index(level, cell);
-    if (index < level.secret_of.size() && level.secret_of[index] < level.doors.size() &&
-        level.doors[level.secret_of[index]].locked)
-        return true;
-    if (level.kind[index] != CellKind::door) return false;
-    const Door* door = world_door_at(level, cell);
-    return door && door->locked && (door->secret || door->closet);
 }
 
 bool map_cell_known(const MapSheet& sheet, Cell cell) {

@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "base/numbers.h"
-#include "base/text.h"
 #include "base/trig.h"
 #include "game/fog.h"
 #include "hud/hud.h"

@@ -38,8 +38,6 @@ inline Vec2 map_pixel(const MapSheet& sheet, Vec2 pos) {
 // 0..1 and back, at that many radians a second.
 float map_pulse(const MapSheet& sheet, float speed);
 
-// A hidden cell looks like rock: behind a secret door, or such a door itself.
-bool map_cell_hidden(const MapSheet& sheet, Cell cell);
 bool map_cell_known(const MapSheet& sheet, Cell cell);
 
 // Rooms, walls and doors.

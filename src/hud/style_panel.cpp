@@ -40,6 +40,18 @@ void line_apply(LookValues& values, std::string_view line) {
     look_set_value(values, setting->index, *value);
 }
 
+// Appends the lines of one set. Muted voices are left out: they last for one game.
+void look_format_lines(const LookValues& values, std::string& out) {
+    for (const LookSetting& setting : LOOK_SETTINGS) {
+        if (lasts_one_game(setting.index)) continue;
+        const float value = values[setting.index];
+        const std::string text = setting.kind == LookKind::number ? fmt::format("{}", value)
+                                 : value > 0.5f                   ? "on"
+                                                                  : "off";
+        out += fmt::format("{} = {}\n", setting.key, text);
+    }
+}
+
 std::string file_text(const Look& look) {
     std::string text =
         "# VANTRELL: look of the picture. Delete this file to get the defaults back.\n";
@@ -50,6 +62,23 @@ std::string file_text(const Look& look) {
     text += "[mine]\n";
     look_format_lines(look.own, text);
     return text;
+}
+
+// The preset whose values these are.
+std::optional<uint8_t> look_find_preset(const LookValues& values) {
+    for (uint8_t preset = 0; preset < LOOK_PRESET_COUNT; ++preset)
+        if (preset_values(preset) == values) return preset;
+    return {};
+}
+
+// Names the preset of each set after its values have changed.
+void look_match_presets(LookPanel& panel) {
+    const Look& look = panel.look;
+    const auto match = [&](const LookValues& values, uint8_t shipped) {
+        return look_find_preset(values).value_or(look.has_own ? OWN_PRESET : shipped);
+    };
+    panel.preset_light = match(look.light, SHIPPED_LIGHT);
+    panel.preset_dark = match(look.dark, SHIPPED_DARK);
 }
 
 }  // namespace
@@ -86,21 +115,6 @@ LookValues look_preset_values(const LookPanel& panel, uint8_t set) {
     const uint8_t preset = set == 0 ? panel.preset_light : panel.preset_dark;
     if (panel.look.has_own && preset >= OWN_PRESET) return panel.look.own;
     return preset_values(std::min<size_t>(preset, LOOK_PRESET_COUNT - 1));
-}
-
-std::optional<uint8_t> look_find_preset(const LookValues& values) {
-    for (uint8_t preset = 0; preset < LOOK_PRESET_COUNT; ++preset)
-        if (preset_values(preset) == values) return preset;
-    return {};
-}
-
-void look_match_presets(LookPanel& panel) {
-    const Look& look = panel.look;
-    const auto match = [&](const LookValues& values, uint8_t shipped) {
-        return look_find_preset(values).value_or(look.has_own ? OWN_PRESET : shipped);
-    };
-    panel.preset_light = match(look.light, SHIPPED_LIGHT);
-    panel.preset_dark = match(look.dark, SHIPPED_DARK);
 }
 
 LookPanel look_state_new() {
@@ -141,17 +155,6 @@ Look look_load_file(const std::filesystem::path& path) {
         }
     }
     return look;
-}
-
-void look_format_lines(const LookValues& values, std::string& out) {
-    for (const LookSetting& setting : LOOK_SETTINGS) {
-        if (lasts_one_game(setting.index)) continue;
-        const float value = values[setting.index];
-        const std::string text = setting.kind == LookKind::number ? fmt::format("{}", value)
-                                 : value > 0.5f                   ? "on"
-                                                                  : "off";
-        out += fmt::format("{} = {}\n", setting.key, text);
-    }
 }
 
 void look_save_file(LookPanel& panel) {

@@ -108,12 +108,6 @@ LookValues look_bare_values();
 // The values of the preset chosen for a set, 0 light or 1 dark.
 LookValues look_preset_values(const LookPanel& panel, uint8_t set);
 
-// The preset whose values these are.
-std::optional<uint8_t> look_find_preset(const LookValues& values);
-
-// Names the preset of each set after its values have changed.
-void look_match_presets(LookPanel& panel);
-
 // A fresh panel with the shipped look.
 LookPanel look_state_new();
 
@@ -124,9 +118,6 @@ LookPanel look_state_load(const std::optional<std::filesystem::path>& path,
 
 // Lines that cannot be read are skipped; what no line names has its shipped value.
 Look look_load_file(const std::filesystem::path& path);
-
-// Appends the lines of one set. Muted voices are left out: they last for one game.
-void look_format_lines(const LookValues& values, std::string& out);
 
 // Writes the panel's file when something has changed. A failure is told on the console, leaves the
 // old file, and is tried again with the next save.

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/lists.h"
 #include "game/scores.h"
@@ -11,6 +13,13 @@
 #include "hud/results.h"
 
 namespace {
+
+// A marine of the squad, with its kills of the run.
+struct SquadRow {
+    std::string name{};
+    uint8_t id = 0;
+    uint32_t score = 0;
+};
 
 constexpr uint32_t PLATE = 0x101418;
 constexpr int FIRST_ROW = 22;
@@ -84,6 +93,20 @@ void row_draw(Canvas& canvas, const Squad& squad, const SquadRow& row, const Voi
     score_draw(canvas, squad, row.score, y);
 }
 
+// The best first.
+std::vector<SquadRow> squad_rows_by_score(const Game& game) {
+    std::vector<SquadRow> rows;
+    for (const RosterEntry& marine : game.crew.roster) {
+        const auto stats = std::ranges::find(game.stats.run, marine.id, &MarineStats::id);
+        rows.push_back(
+            {marine.name, marine.id, stats == game.stats.run.end() ? 0 : kills_of(*stats)});
+    }
+    std::ranges::stable_sort(rows, [](const SquadRow& a, const SquadRow& b) {
+        return a.score != b.score ? a.score > b.score : a.id < b.id;
+    });
+    return rows;
+}
+
 // Where the next line may stand.
 int squad_draw(Canvas& canvas, const VoiceChatState& voice, const Game& game) {
     if (game.crew.roster.size() < 2) return FIRST_ROW;
@@ -114,19 +137,6 @@ void status_draw(Canvas& canvas, std::string_view status, int y) {
 }
 
 }  // namespace
-
-std::vector<SquadRow> squad_rows_by_score(const Game& game) {
-    std::vector<SquadRow> rows;
-    for (const RosterEntry& marine : game.crew.roster) {
-        const auto stats = std::ranges::find(game.stats.run, marine.id, &MarineStats::id);
-        rows.push_back(
-            {marine.name, marine.id, stats == game.stats.run.end() ? 0 : kills_of(*stats)});
-    }
-    std::ranges::stable_sort(rows, [](const SquadRow& a, const SquadRow& b) {
-        return a.score != b.score ? a.score > b.score : a.id < b.id;
-    });
-    return rows;
-}
 
 void hud_draw_voice_panel(Canvas& canvas, const VoiceChatState& voice, const Game& game) {
     constexpr int BELOW_MESSAGES = 45;  // long ones reach far to the left

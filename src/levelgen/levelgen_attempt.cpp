@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 
 #include "levelgen/levelgen_lines.h"
 #include "levelgen/levelgen_phases.h"

@@ -129,8 +129,8 @@ void room_light(GenState& state, const GenRoom& room) {
         case RoomKind::store:
         case RoomKind::pool: {
             const auto colour = colours[draw_roll(state.rng) < 70 ? 0 : 1];
-            const float power = 3.2f + 0.8f * float(draw_below(state.rng, 1024)) / 1024;
-            const int range = 1100 + 25 * draw_below(state.rng, 9);
+            const float power = 7.0f + 0.8f * float(draw_below(state.rng, 1024)) / 1024;
+            const int range = 1900 + 25 * draw_below(state.rng, 9);
             const int size = room.kind == RoomKind::store ? 14 : 12;
             lamp = {pos, ceil - 10, colour, power, range, size, "", "kit_lamp"};
             break;
@@ -164,8 +164,8 @@ void corridor_light(GenState& state, const GenDoor& door) {
     levelgen_write_lamp(state, {.pos = centre_of(cell),
                                 .height = state[cell].ceil - 8,
                                 .colour = colour,
-                                .power = 3,
-                                .range = 900,
+                                .power = 8,
+                                .range = 1900,
                                 .size = 9,
                                 .suffix = defect < 2    ? " faulty"
                                           : defect == 2 ? " dying"
@@ -194,7 +194,7 @@ std::array<Vec2, 2> room_ends(const GenRoom& room) {
 }
 
 void room_ends_light(GenState& state, const GenRoom& room) {
-    const bool is_long = std::max(room.w, room.h) > 14;
+    const bool is_long = std::max(room.w, room.h) > 10;
     if (!is_large(room.kind) && !is_long) return;
     // High in a hall, close to a low ceiling.
     const int height = std::max(room.ceil - 72, std::min(room.floor + 160, room.ceil - 14));
@@ -219,7 +219,7 @@ void levelgen_decorate(GenState& state) {
     guns_light(state);
     if (state.theme.outdoor) return;
     const std::vector<const GenDoor*> corridors = long_corridors(state);
-    constexpr size_t FIRST = 3;
+    constexpr size_t FIRST = 2;
     for (const GenDoor* door : corridors | std::views::take(FIRST)) corridor_light(state, *door);
     for (const GenRoom* room : rooms) room_ends_light(state, *room);
     for (const GenDoor* door : corridors | std::views::drop(FIRST)) corridor_light(state, *door);

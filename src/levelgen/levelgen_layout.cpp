@@ -1,8 +1,9 @@
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
 
 #include "base/lists.h"
-#include "base/numbers.h"
 #include "base/tables.h"
 #include "levelgen/levelgen_phases.h"
 

@@ -1,11 +1,16 @@
 #include "levelgen/levelgen_lines.h"
 
+namespace {
+
+// At most two digits behind the point: "3.2", "4", "-1.5".
 std::string levelgen_format_number(float value) {
     std::string text = fmt::format("{:.2f}", value);
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
     return text == "-0" ? "0" : text;
 }
+
+}  // namespace
 
 std::string place_text(Vec2 pos) {
     return levelgen_format_number(pos.x) + " " + levelgen_format_number(pos.z);

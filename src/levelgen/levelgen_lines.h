@@ -8,9 +8,6 @@
 
 constexpr size_t MOST_LAMPS = 64;
 
-// At most two digits behind the point: "3.2", "4", "-1.5".
-std::string levelgen_format_number(float value);
-
 // "x z"
 std::string place_text(Vec2 pos);
 

@@ -1,8 +1,5 @@
 #include <fmt/format.h>
 
-#include <cmath>
-
-#include "base/lists.h"
 #include "base/numbers.h"
 #include "levelgen/levelgen_phases.h"
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <optional>
 #include <span>
 #include <utility>
 
@@ -145,6 +144,14 @@ void read_titan(Level& level, EntityLine& line) {
     level.titans.push_back(std::move(titan));
 }
 
+// Takes all that is left, blanks included.
+std::string_view line_rest(EntityLine& line) {
+    if (!line_has_more(line)) return {};
+    const auto next = size_t(line.words[line.at].data() - line.text.data());
+    line.at = line.words.size();
+    return text_trim(line.text.substr(next));
+}
+
 void read_zone(Level& level, EntityLine& line) {
     const int x0 = line_cell(line), z0 = line_cell(line);
     const int x1 = line_cell(line), z1 = line_cell(line);
@@ -273,11 +280,11 @@ std::string wrong_word_text(const WrongWord& wrong) {
     return fmt::format("not \"{}\" but one of {}", wrong.word, wrong.choices);
 }
 
-}  // namespace
-
 EntityLine entity_line(std::string_view text) {
     return {.text = text, .words = text_words(text)};
 }
+
+}  // namespace
 
 void line_refuse(EntityLine& line, std::string_view choices) {
     if (line.refused) return;
@@ -309,13 +316,6 @@ std::string_view line_word(EntityLine& line) {
     if (line_has_more(line)) return line.words[line.at++];
     line.refused = true;
     return {};
-}
-
-std::string_view line_rest(EntityLine& line) {
-    if (!line_has_more(line)) return {};
-    const auto next = size_t(line.words[line.at].data() - line.text.data());
-    line.at = line.words.size();
-    return text_trim(line.text.substr(next));
 }
 
 float line_number(EntityLine& line) {

@@ -27,8 +27,6 @@ struct EntityLine {
 
 enum class IdleWords : uint8_t { pass, refuse };
 
-EntityLine entity_line(std::string_view text);
-
 // The word that was taken last cannot stand there. Only the first refusal counts.
 void line_refuse(EntityLine& line, std::string_view choices = {});
 
@@ -41,7 +39,6 @@ void line_pass_over(EntityLine& line, std::string_view choices = {});
 bool line_has_more(const EntityLine& line);
 bool line_next_is_number(const EntityLine& line, size_t ahead = 0);
 std::string_view line_word(EntityLine& line);
-std::string_view line_rest(EntityLine& line);  // takes all that is left, blanks included
 
 float line_number(EntityLine& line);
 float line_cells(EntityLine& line);    // to world units

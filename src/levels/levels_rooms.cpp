@@ -51,6 +51,23 @@ bool has_level_neighbours(const Level& level, const LevelMask& mask, Cell cell, 
     return free >= need;
 }
 
+// An open cell that nothing has taken, with at least `need` free level neighbours.
+std::optional<Cell> level_pick_free_cell(const Level& level, uint32_t& rng, const LevelMask& mask,
+                                         CellRect rect, int need) {
+    const int x0 = std::max(rect.x0, 1), x1 = std::min(rect.x1, int(level.width) - 2);
+    const int z0 = std::max(rect.z0, 1), z1 = std::min(rect.z1, int(level.height) - 2);
+    if (x1 < x0 || z1 < z0) return {};
+    for (int tries = 0; tries < PICK_TRIES; ++tries) {
+        const int x = x0 + int(random_bits(rng) % uint32_t(x1 - x0 + 1));
+        const int z = z0 + int(random_bits(rng) % uint32_t(z1 - z0 + 1));
+        const Cell cell{x, z};
+        if (level.kind[world_index(level, cell)] != CellKind::open || mask_has(mask, cell))
+            continue;
+        if (need == 0 || has_level_neighbours(level, mask, cell, need)) return cell;
+    }
+    return {};
+}
+
 }  // namespace
 
 void rows_carve(std::span<std::string> rows, CellRect rect) {
@@ -126,22 +143,6 @@ void level_add_lift(Level& level, Cell cell, float from, float to) {
     const float headroom = to + 58;
     level.floor[i] = from;
     level.ceil[i] = headroom > 160 ? std::max(level.ceil[i], headroom) : 160;
-}
-
-std::optional<Cell> level_pick_free_cell(const Level& level, uint32_t& rng, const LevelMask& mask,
-                                         CellRect rect, int need) {
-    const int x0 = std::max(rect.x0, 1), x1 = std::min(rect.x1, int(level.width) - 2);
-    const int z0 = std::max(rect.z0, 1), z1 = std::min(rect.z1, int(level.height) - 2);
-    if (x1 < x0 || z1 < z0) return {};
-    for (int tries = 0; tries < PICK_TRIES; ++tries) {
-        const int x = x0 + int(random_bits(rng) % uint32_t(x1 - x0 + 1));
-        const int z = z0 + int(random_bits(rng) % uint32_t(z1 - z0 + 1));
-        const Cell cell{x, z};
-        if (level.kind[world_index(level, cell)] != CellKind::open || mask_has(mask, cell))
-            continue;
-        if (need == 0 || has_level_neighbours(level, mask, cell, need)) return cell;
-    }
-    return {};
 }
 
 void level_scatter_things(Level& level, std::span<const SpawnKind> kinds, int count, uint32_t& rng,

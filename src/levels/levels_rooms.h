@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -36,10 +35,6 @@ size_t level_add_prop(Level& level, PropKind kind, float rotation, float scale);
 size_t level_add_door(Level& level, std::vector<Cell> cells, bool along_z, bool locked);
 
 void level_add_lift(Level& level, Cell cell, float from, float to);
-
-// An open cell that nothing has taken, with at least `need` free level neighbours.
-std::optional<Cell> level_pick_free_cell(const Level& level, uint32_t& rng, const LevelMask& mask,
-                                         CellRect rect, int need);
 
 void level_scatter_things(Level& level, std::span<const SpawnKind> kinds, int count, uint32_t& rng,
                           LevelMask& mask, CellRect rect);

@@ -196,28 +196,6 @@ void check_liquid(const Survey& survey, Cell cell) {
     }
 }
 
-}  // namespace
-
-bool is_campaign(const Level& level) {
-    return level.index < 90;
-}
-
-bool is_drawn(const Level& level) {
-    return !level.seed;
-}
-
-std::vector<std::string> level_faults(const Level& level, std::initializer_list<LevelRule> more) {
-    const LevelPlay play = level_play(level);
-    std::vector<std::string> faults = play.faults;
-    const Survey survey{level, play, faults};
-    for (const auto check :
-         {check_texts, check_counts, check_ground, check_doors, check_zones, check_goal, check_play,
-          check_things, check_boss, check_mechanisms, check_halls, check_weather, check_titans})
-        check(survey);
-    for (const LevelRule check : more) check(survey);
-    return faults;
-}
-
 void check_texts(const Survey& survey) {
     const Level& level = survey.level;
     if (level.name.empty()) fault(survey, "it has no name");
@@ -369,4 +347,26 @@ void check_play(const Survey& survey) {
             fault(survey, "the weapon at {} is never reached", cell_text(ground(gun.pos)));
     if (level.exit && !play_reached(play, ground(*level.exit)))
         fault(survey, "the exit is never reached");
+}
+
+}  // namespace
+
+bool is_campaign(const Level& level) {
+    return level.index < 90;
+}
+
+bool is_drawn(const Level& level) {
+    return !level.seed;
+}
+
+std::vector<std::string> level_faults(const Level& level, std::initializer_list<LevelRule> more) {
+    const LevelPlay play = level_play(level);
+    std::vector<std::string> faults = play.faults;
+    const Survey survey{level, play, faults};
+    for (const auto check :
+         {check_texts, check_counts, check_ground, check_doors, check_zones, check_goal, check_play,
+          check_things, check_boss, check_mechanisms, check_halls, check_weather, check_titans})
+        check(survey);
+    for (const LevelRule check : more) check(survey);
+    return faults;
 }

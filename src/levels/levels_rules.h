@@ -38,14 +38,7 @@ bool is_campaign(const Level& level);
 // Some rules are about care, not about play: only sectors that people have drawn keep them.
 bool is_drawn(const Level& level);
 
-// The rules, by what they are about.
-void check_texts(const Survey& survey);
-void check_counts(const Survey& survey);
-void check_ground(const Survey& survey);
-void check_doors(const Survey& survey);
-void check_zones(const Survey& survey);
-void check_goal(const Survey& survey);
-void check_play(const Survey& survey);
+// The larger groups of rules, called by `level_faults`.
 void check_things(const Survey& survey);
 void check_boss(const Survey& survey);
 void check_mechanisms(const Survey& survey);

@@ -107,6 +107,37 @@ void gaps_light(Level& level) {
     }
 }
 
+// How many cells are joined to the exit where no prop stands.
+size_t cells_joined(const Level& level) {
+    LevelMask seen{std::vector<uint8_t>(level.kind.size()), level.width};
+    for (const Prop& prop : level.props) mask_mark_square(seen, world_cell_at(prop.pos), 0);
+    std::vector<Cell> cells{world_cell_at(ground(*level.exit))};
+    mask_mark_square(seen, cells[0], 0);
+    for (size_t at = 0; at < cells.size(); ++at) {
+        for (const Cell side : CELL_SIDES) {
+            const Cell next = cells[at] + side;
+            if (!world_cell_is_open(level, next) || mask_has(seen, next)) continue;
+            mask_mark_square(seen, next, 0);
+            cells.push_back(next);
+        }
+    }
+    return cells.size();
+}
+
+// A prop takes its own cell and no other: whatever stands in the mouth of a corridor is taken away.
+void ways_clear(Level& level) {
+    const std::vector<Prop> props = std::exchange(level.props, {});
+    size_t joined = cells_joined(level);
+    for (const Prop& prop : props) {
+        level.props.push_back(prop);
+        const size_t left = cells_joined(level);
+        if (left + 1 < joined)
+            level.props.pop_back();
+        else
+            joined = left;
+    }
+}
+
 }  // namespace
 
 uint32_t room_layout_seed(uint32_t index) {
@@ -126,6 +157,7 @@ Level room_layout_build(uint32_t index) {
     level.variant = uint8_t(layout_of(index) + 1);
     level.secret_of.assign(level.kind.size(), 255);
     heavies_limit(level);
+    ways_clear(level);
     styles_spread(level, layout);
     gaps_light(level);
     if (auto finished = level_finish(level); !finished)

@@ -1,7 +1,6 @@
 #include "levels/world_loads.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/trig.h"
 #include "levels/world.h"

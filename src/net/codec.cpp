@@ -1,7 +1,6 @@
 #include "net/codec.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "base/bytes.h"

@@ -57,8 +57,7 @@ void pipe_end(RelayPipe& pipe) {
     pipe.socket.reset();
 }
 
-}  // namespace
-
+// The datagram is cut to what fits.
 std::vector<uint8_t> pipe_data_write(std::span<const uint8_t> datagram) {
     const auto kept = datagram.first(std::min(datagram.size(), LONGEST_PIPE_DATA));
     std::vector<uint8_t> message(1 + kept.size(), uint8_t(PipeMessage::data));
@@ -72,12 +71,15 @@ std::vector<uint8_t> pipe_stamp_write(PipeMessage kind, uint64_t stamp) {
     return message;
 }
 
+// None for a message of another kind or length.
 std::optional<uint64_t> pipe_stamp_read(std::span<const uint8_t> message) {
     if (message.size() != 9) return {};
     uint64_t stamp = 0;
     for (int byte = 0; byte < 8; ++byte) stamp |= uint64_t(message[size_t(byte) + 1]) << 8 * byte;
     return stamp;
 }
+
+}  // namespace
 
 PipeLink::~PipeLink() {
     for (RelayPipe& pipe : pipes) pipe_end(pipe);

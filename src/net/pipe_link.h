@@ -1,15 +1,12 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <expected>
 #include <future>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "base/instants.h"
@@ -27,13 +24,6 @@ enum class PipeMessage : uint8_t {
     pong = 0xD7,
 };
 constexpr size_t LONGEST_PIPE_DATA = 65535;
-
-// The datagram is cut to what fits.
-std::vector<uint8_t> pipe_data_write(std::span<const uint8_t> datagram);
-std::vector<uint8_t> pipe_stamp_write(PipeMessage kind, uint64_t stamp);
-
-// None for a message of another kind or length.
-std::optional<uint64_t> pipe_stamp_read(std::span<const uint8_t> message);
 
 using PipeOpening = std::future<std::expected<std::unique_ptr<WebSocket>, std::string>>;
 

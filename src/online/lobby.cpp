@@ -187,6 +187,17 @@ struct ListRace {
     std::optional<Instant> first_good{};
 };
 
+std::expected<std::vector<LobbyEntry>, std::string> lobby_list_read(std::string_view text) {
+    const auto json = json_read(text);
+    if (!json) return std::unexpected("bad list: " + json.error());
+    const JsonList* list = json_list(*json);
+    if (!list) return std::unexpected("the list is not an array");
+    std::vector<LobbyEntry> entries;
+    for (const Json& element : *list)
+        if (auto entry = entry_read(element)) entries.push_back(std::move(*entry));
+    return entries;
+}
+
 std::expected<Entries, std::string> list_ask(const std::string& base) {
     const auto answer = http_request({.url = fmt::format("{}/api/lobbies?game={}", base, GAME)});
     if (!answer) return std::unexpected(answer.error());
@@ -373,17 +384,6 @@ void lobby_delete_and_wait(const Lobby& lobby, const Registration& registration)
     if (!thread.joinable()) return;
     thread.detach();
     waits.wait_for(LEAVE_LIMIT);
-}
-
-std::expected<std::vector<LobbyEntry>, std::string> lobby_list_read(std::string_view text) {
-    const auto json = json_read(text);
-    if (!json) return std::unexpected("bad list: " + json.error());
-    const JsonList* list = json_list(*json);
-    if (!list) return std::unexpected("the list is not an array");
-    std::vector<LobbyEntry> entries;
-    for (const Json& element : *list)
-        if (auto entry = entry_read(element)) entries.push_back(std::move(*entry));
-    return entries;
 }
 
 std::optional<JoinTicket> join_ticket_read(const Json& json, std::string_view base,

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdint>
 #include <expected>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -114,7 +113,6 @@ void lobby_delete(const Lobby& lobby, const Registration& registration);
 // The same, but gives the lobby 1.5 s to answer: for the end of the program.
 void lobby_delete_and_wait(const Lobby& lobby, const Registration& registration);
 
-// Answers as they are read.
-std::expected<std::vector<LobbyEntry>, std::string> lobby_list_read(std::string_view text);
+// The answer to a join as it is read.
 std::optional<JoinTicket> join_ticket_read(const Json& json, std::string_view base,
                                            std::string_view name);

@@ -6,7 +6,6 @@
 #include "enemies/enemies.h"
 #include "game/game_messages.h"
 #include "game/hides.h"
-#include "game/sectors.h"
 #include "game/wardens.h"
 #include "levels/world.h"
 #include "net/net_marines.h"

@@ -17,8 +17,6 @@
 #include <memory>
 #include <optional>
 
-#include "base/text.h"
-
 namespace {
 
 namespace asio = boost::asio;

@@ -1,7 +1,6 @@
 #include "render/auto_quality.h"
 
 #include <algorithm>
-#include <compare>
 #include <numeric>
 #include <utility>
 #include <vector>

@@ -22,6 +22,24 @@ void renderer_rehearse(Renderer& renderer) {
     render_passes_rehearse(renderer);
 }
 
+// A processor that draws for want of a card keeps up with fewer, larger pixels.
+uint32_t rows_drawn(const Renderer& renderer) {
+    const uint32_t rows = renderer.picture_rows;
+    if (!renderer.card.software) return rows;
+    return std::min(rows, renderer.knobs == KNOBS_SOFTWARE_LIGHT ? 144u : 200u);
+}
+
+// Makes everything anew whose size follows the window or the rows of the picture.
+void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height) {
+    if (renderer.card.surface) {
+        renderer.surface_settings.width = width;
+        renderer.surface_settings.height = height;
+        gpu::surface_configure(renderer.card.surface, renderer.surface_settings);
+    }
+    renderer.targets = render_targets_make(renderer.card, renderer.pipelines, renderer.resources,
+                                           width, height, rows_drawn(renderer));
+}
+
 std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint32_t width,
                                                   uint32_t height, uint32_t rows) {
     auto card = render_device_open(window);
@@ -40,13 +58,6 @@ std::expected<Renderer, std::string> renderer_new(const GameWindow* window, uint
     renderer_rehearse(out);
     render_pipelines_finish(out.card, out.pipelines);
     return out;
-}
-
-// A processor that draws for want of a card keeps up with fewer, larger pixels.
-uint32_t rows_drawn(const Renderer& renderer) {
-    const uint32_t rows = renderer.picture_rows;
-    if (!renderer.card.software) return rows;
-    return std::min(rows, renderer.knobs == KNOBS_SOFTWARE_LIGHT ? 144u : 200u);
 }
 
 uint32_t side_of(int size) {
@@ -120,16 +131,6 @@ void renderer_resize_if_needed(Renderer& renderer, int width, int height) {
     const RenderTargets& targets = renderer.targets;
     if (targets.width == side_of(width) && targets.height == side_of(height)) return;
     renderer_make_targets(renderer, side_of(width), side_of(height));
-}
-
-void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height) {
-    if (renderer.card.surface) {
-        renderer.surface_settings.width = width;
-        renderer.surface_settings.height = height;
-        gpu::surface_configure(renderer.card.surface, renderer.surface_settings);
-    }
-    renderer.targets = render_targets_make(renderer.card, renderer.pipelines, renderer.resources,
-                                           width, height, rows_drawn(renderer));
 }
 
 void renderer_finish(const Renderer& renderer, double limit) {

@@ -104,9 +104,6 @@ std::expected<Renderer, std::string> renderer_create(uint32_t width, uint32_t he
 // Before each frame, with the window's size.
 void renderer_resize_if_needed(Renderer& renderer, int width, int height);
 
-// Makes everything anew whose size follows the window or the rows of the picture.
-void renderer_make_targets(Renderer& renderer, uint32_t width, uint32_t height);
-
 // Before each frame is filled: takes over the settings, and tells what the frame has to fit.
 FrameShape renderer_begin_frame(Renderer& renderer, const LookValues& settings);
 

@@ -85,8 +85,7 @@ std::vector<ModelVertex> box_vertices() {
     return out;
 }
 
-}  // namespace
-
+// Replaces the mesh under that key.
 void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                  std::span<const ModelVertex> vertices) {
     std::vector<GpuMesh>& meshes = cache.meshes[size_t(key.kind)];
@@ -108,14 +107,7 @@ void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
                          .joint_order = numbers(joint_order)};
 }
 
-void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
-                         std::span<const NamedRig> rigs) {
-    for (size_t i = 0; i < rigs.size(); ++i) {
-        mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
-    }
-    mesh_upload(cache, card, {.kind = MeshKind::box}, box_vertices());
-}
-
+// Three vertices for each face of the rig.
 std::vector<ModelVertex> rig_vertices(const Rig& rig) {
     std::vector<ModelVertex> out;
     out.reserve(rig.faces.size() * 3);
@@ -131,6 +123,16 @@ std::vector<ModelVertex> rig_vertices(const Rig& rig) {
         }
     }
     return out;
+}
+
+}  // namespace
+
+void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
+                         std::span<const NamedRig> rigs) {
+    for (size_t i = 0; i < rigs.size(); ++i) {
+        mesh_upload(cache, card, {.kind = MeshKind::rig, .index = i}, rig_vertices(rigs[i].rig));
+    }
+    mesh_upload(cache, card, {.kind = MeshKind::box}, box_vertices());
 }
 
 void mesh_draw(const MeshCache& cache, gpu::Buffer dynamic, gpu::RenderPassEncoder pass,

@@ -23,16 +23,9 @@ struct MeshCache {
     std::array<std::vector<GpuMesh>, 2> meshes{};  // by MeshKind and number, of the kinds that stay
 };
 
-// Replaces the mesh under that key.
-void mesh_upload(MeshCache& cache, const RenderDevice& card, const MeshKey& key,
-                 std::span<const ModelVertex> vertices);
-
 // The rigs by their place in the list, and the box.
 void meshes_upload_fixed(MeshCache& cache, const RenderDevice& card,
                          std::span<const NamedRig> rigs);
-
-// Three vertices for each face of the rig.
-std::vector<ModelVertex> rig_vertices(const Rig& rig);
 
 // Draws one item with the pipeline and the groups that are set. A mesh that does not exist draws
 // nothing. `dynamic` holds the frame's own vertices.

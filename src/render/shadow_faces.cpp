@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "base/hashes.h"
-#include "base/numbers.h"
 #include "render/render.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <array>
 
-#include "base/numbers.h"
 #include "game/loot.h"
 #include "game/vaults.h"
 #include "gfx/weapon_looks.h"

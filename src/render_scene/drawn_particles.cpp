@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <compare>
 
 #include "base/numbers.h"
 #include "render_scene/sprites_build.h"

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <map>
 
-#include "base/vectors.h"
 #include "render_scene/render_scene.h"
 
 struct Game;

@@ -1,7 +1,6 @@
 #include "render_scene/frame_lights.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/vectors.h"
 #include "hud/style_panel.h"
 
 // The settings of one picture: the light set, moved to the dark one where the marine stands in the

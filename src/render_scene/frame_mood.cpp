@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/numbers.h"
 #include "game/game.h"
 #include "game/game_ready.h"
 #include "levels/world.h"

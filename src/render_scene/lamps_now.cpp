@@ -12,6 +12,12 @@
 
 namespace {
 
+// Flicker, pulse and the moods of a citadel's eye.
+struct LampGain {
+    float gain = 1;
+    float mean = 1;  // over a long time
+};
+
 constexpr float VAULT_REACH = 620;  // of their light, on the ground
 
 float half_wave(float angle) {
@@ -147,13 +153,12 @@ bool relay_stands(const Level& level, uint8_t number) {
     return prop >= level.props.size() || level.props[prop].standing;
 }
 
-}  // namespace
-
 LampGain light_flicker_gain(const Game& game, size_t lamp) {
     if (const Eye* eye = eye_of_lamp(game.level, lamp)) return eye_gain(*eye, game.clock);
     return mode_gain(game.level.lamps[lamp], float(lamp) * 2.399f, game.clock);
 }
 
+// 0 to 1: dimmed by a vault, dark until its door opens, gone with the power.
 float light_power_factor(const Game& game, size_t index) {
     const Level& level = game.level;
     const Lamp& lamp = level.lamps[index];
@@ -170,6 +175,7 @@ float light_power_factor(const Game& game, size_t index) {
     return power;
 }
 
+// 0 to 1, for lamps wired to a gate, to fuses, to a drain or to a relay.
 float light_is_switched_on(const Game& game, size_t index) {
     const Lamp& lamp = game.level.lamps[index];
     const uint8_t number = lamp.wire_number;
@@ -189,6 +195,8 @@ float light_is_switched_on(const Game& game, size_t index) {
     }
     return 1;
 }
+
+}  // namespace
 
 float light_brightness(const Game& game, size_t lamp) {
     return light_flicker_gain(game, lamp).gain * light_power_factor(game, lamp) *

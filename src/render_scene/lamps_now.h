@@ -7,23 +7,8 @@
 struct Game;
 struct Level;
 
-// How bright a lamp shines at the moment: its colour times all three. They follow from the game and
-// its clock alone.
-
-// Flicker, pulse and the moods of a citadel's eye.
-struct LampGain {
-    float gain = 1;
-    float mean = 1;  // over a long time
-};
-LampGain light_flicker_gain(const Game& game, size_t lamp);
-
-// 0 to 1: dimmed by a vault, dark until its door opens, gone with the power.
-float light_power_factor(const Game& game, size_t lamp);
-
-// 0 to 1, for lamps wired to a gate, to fuses, to a drain or to a relay.
-float light_is_switched_on(const Game& game, size_t lamp);
-
-// All three in one.
+// How bright a lamp shines at the moment: its colour times this. It flickers, has power or not, and
+// is switched on or off, which follows from the game and its clock alone.
 float light_brightness(const Game& game, size_t lamp);
 
 // Where a spot shines now: beacons turn, eyes look about.

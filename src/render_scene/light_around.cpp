@@ -1,7 +1,6 @@
 #include "render_scene/light_around.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/trig.h"

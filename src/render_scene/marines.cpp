@@ -56,6 +56,24 @@ void legs_step(MarineAnim& anim, float view_yaw, float seconds) {
     anim.back = mix(anim.back, anim.backward ? 1 : 0, share);
 }
 
+void layer_add(std::vector<ClipLayer>& layers, const Rig& rig, std::string_view name, float time,
+               float weight) {
+    const auto clip = clip_named(rig, name);
+    if (clip && weight > 0.001f) layers.push_back({*clip, time, weight});
+}
+
+// Walk, run and back with their weights, by how fast it goes.
+std::vector<ClipLayer> marine_gait_layers(const MarineAnim& anim, const Rig& rig) {
+    const float speed = length(ground(anim.velocity));
+    const float moving = smooth(clamp((speed - 10) / 50, 0, 1));
+    const float running = smooth(clamp((speed - 70) / 100, 0, 1));
+    std::vector<ClipLayer> layers;
+    layer_add(layers, rig, "walk", 0, (1 - running) * (1 - anim.back) * moving);
+    layer_add(layers, rig, "run", 0, running * (1 - anim.back) * moving);
+    layer_add(layers, rig, "back", 0, anim.back * moving);
+    return layers;
+}
+
 // The gaits go round once for each stride of ground.
 void gait_step(MarineAnim& anim, const Rig& rig, float seconds) {
     float weights = 0, strides = 0;
@@ -105,12 +123,6 @@ struct MarineLayers {
     std::vector<ClipLayer> lower{};  // of the whole body
     std::vector<ClipLayer> upper{};  // of its trunk and all above, laid over them
 };
-
-void layer_add(std::vector<ClipLayer>& layers, const Rig& rig, std::string_view name, float time,
-               float weight) {
-    const auto clip = clip_named(rig, name);
-    if (clip && weight > 0.001f) layers.push_back({*clip, time, weight});
-}
 
 // Layers are blended one after the other. With these weights each keeps its share to the end.
 void layers_share(std::vector<ClipLayer>& layers) {
@@ -287,17 +299,6 @@ void marine_anim_update(MarineAnim& anim, const Player& marine, const Rig& rig, 
         moves_step(anim, marine, rig, seconds);
     // Between two ticks it moves while the clock stands: that way counts with the next tick.
     if (seconds > 0 || !anim.previous) anim.previous = marine_feet(marine);
-}
-
-std::vector<ClipLayer> marine_gait_layers(const MarineAnim& anim, const Rig& rig) {
-    const float speed = length(ground(anim.velocity));
-    const float moving = smooth(clamp((speed - 10) / 50, 0, 1));
-    const float running = smooth(clamp((speed - 70) / 100, 0, 1));
-    std::vector<ClipLayer> layers;
-    layer_add(layers, rig, "walk", 0, (1 - running) * (1 - anim.back) * moving);
-    layer_add(layers, rig, "run", 0, running * (1 - anim.back) * moving);
-    layer_add(layers, rig, "back", 0, anim.back * moving);
-    return layers;
 }
 
 std::optional<WeaponMount> rig_weapon_mount(const Rig& rig) {

@@ -41,9 +41,6 @@ struct MarineAnim {
 void marine_anim_update(MarineAnim& anim, const Player& marine, const Rig& rig, float floor,
                         float seconds);
 
-// Walk, run and back with their weights, by how fast it goes.
-std::vector<ClipLayer> marine_gait_layers(const MarineAnim& anim, const Rig& rig);
-
 // Where a rig holds a weapon: a weapon's own pose lies in the frame of `seat` on that part.
 struct WeaponMount {
     size_t part = 0;

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "game/event_kinds.h"

@@ -1,6 +1,5 @@
 #include "render_scene/render_scene.h"
 
-#include <array>
 #include <cmath>
 
 #include "base/numbers.h"

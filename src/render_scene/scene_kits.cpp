@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "base/hashes.h"
 #include "base/numbers.h"

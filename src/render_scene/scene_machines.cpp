@@ -1,6 +1,3 @@
-#include <algorithm>
-#include <array>
-#include <cmath>
 
 #include "base/hashes.h"
 #include "base/numbers.h"

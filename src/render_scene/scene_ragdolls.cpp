@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/hashes.h"
-#include "base/numbers.h"
 #include "enemies/zones.h"
 #include "gfx/dead_looks.h"
 #include "levels/world.h"

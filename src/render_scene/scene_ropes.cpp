@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <compare>
 
 #include "base/numbers.h"
 #include "render_scene/scene_dynamic.h"

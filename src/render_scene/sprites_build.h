@@ -1,7 +1,6 @@
 #pragma once
 
 #include <span>
-#include <vector>
 
 #include "game/game.h"
 #include "render_scene/drawn.h"

@@ -2,7 +2,6 @@
 
 #include <condition_variable>
 #include <cstdint>
-#include <initializer_list>
 #include <map>
 #include <memory>
 #include <mutex>

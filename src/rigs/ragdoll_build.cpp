@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/lists.h"
 #include "base/numbers.h"
 #include "base/trig.h"
 #include "rigs/ragdoll_solve.h"

@@ -164,7 +164,7 @@ FreeHeights free_heights(const Level& level, RagdollBody& body) {
 // Millions of points a second, of which hardly any touches something: a single product tells.
 void solve_probe_points(Ragdoll& ragdoll, const Level& level, RagdollBody& body) {
     FreeHeights free = free_heights(level, body);
-    for (const Vec3& point : body.probe_points) {  // a copy would take twice as long
+    for (const Vec3& point : body.probe_points) {
         const float height = dot(free.up, point);
         if (height >= free.lowest && height <= free.highest) continue;
         if (probe_point_push_out(ragdoll, level, body, point)) free = free_heights(level, body);

@@ -1,5 +1,4 @@
 #include <array>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/trig.h"

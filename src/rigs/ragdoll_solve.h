@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/lanes.h"
-#include "base/numbers.h"
 #include "base/trig.h"
 #include "rigs/ragdoll.h"
 

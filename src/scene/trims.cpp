@@ -72,6 +72,12 @@ std::vector<TrimPiece> embedded_pieces() {
     return std::move(*pieces);
 }
 
+// Those of the program, in the order of their pack.
+const std::vector<TrimPiece>& trims_table() {
+    static const std::vector<TrimPiece> pieces = embedded_pieces();
+    return pieces;
+}
+
 }  // namespace
 
 std::expected<std::vector<TrimPiece>, std::string> trims_parse(std::span<const uint8_t> pack) {
@@ -85,11 +91,6 @@ std::expected<std::vector<TrimPiece>, std::string> trims_parse(std::span<const u
         if (!piece) return std::unexpected(piece.error());
         pieces.push_back(std::move(*piece));
     }
-    return pieces;
-}
-
-const std::vector<TrimPiece>& trims_table() {
-    static const std::vector<TrimPiece> pieces = embedded_pieces();
     return pieces;
 }
 

@@ -33,9 +33,6 @@ struct TrimPiece {
 
 std::expected<std::vector<TrimPiece>, std::string> trims_parse(std::span<const uint8_t> pack);
 
-// Those of the program, in the order of their pack.
-const std::vector<TrimPiece>& trims_table();
-
 // One of the pieces that fit, chosen by the hash. Corners and caps have one size only.
 const TrimPiece& trims_pick(TrimKind kind, TrimMaterial material, TrimShape shape, float size,
                             uint32_t hash);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "base/rotations.h"
 
 // Sectors show the same surfaces in colours of their own. A row gives red, green or blue from the

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 // What assets/sounds/sounds.txt says of a sound: the line of its numbers, then its recipe.

@@ -2,7 +2,6 @@
 
 #include <csignal>
 #include <exception>
-#include <string>
 #include <string_view>
 
 #include "base/text.h"

@@ -4,9 +4,7 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
-#include "base/numbers.h"
 #include "game/sectors.h"
 #include "levels/levels_play.h"
 #include "levels/world.h"

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/trig.h"
-#include "game/game_tick.h"
 #include "game/hazards.h"
 #include "game/sectors.h"
 #include "levels/world.h"

@@ -6,7 +6,6 @@
 #include "base/text.h"
 #include "enemies/snake_hits.h"
 #include "enemies/titan_fight.h"
-#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "levels/world.h"
 #include "offscreen.h"

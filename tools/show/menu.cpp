@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <string>
 
 #include "base/text.h"
 #include "gfx/view.h"

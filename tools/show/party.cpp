@@ -3,7 +3,6 @@
 #include <array>
 #include <string_view>
 #include <utility>
-#include <vector>
 
 #include "base/text.h"
 #include "bot_run.h"

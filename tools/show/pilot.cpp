@@ -1,6 +1,5 @@
 #include "pilot.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>

@@ -1,8 +1,6 @@
-#include <algorithm>
 
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
-#include "game/game_tick.h"
 #include "show.h"
 #include "stage.h"
 

@@ -6,7 +6,6 @@
 #include "base/fatal.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
-#include "game/game_tick.h"
 #include "game/sectors.h"
 #include "hud/hud_status.h"
 #include "levels/world.h"

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "rigs/anim.h"
 #include "rigs/rig.h"
 
 struct MeshFace {

@@ -1,7 +1,6 @@
 #include "pack.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <limits>
 #include <vector>

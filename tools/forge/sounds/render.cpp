@@ -5,8 +5,6 @@
 
 #include "audio/loudness.h"
 #include "base/hashes.h"
-#include "base/numbers.h"
-#include "base/random.h"
 
 namespace {
 

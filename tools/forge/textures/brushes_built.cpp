@@ -1,6 +1,6 @@
 #include <algorithm>
+#include <cmath>
 
-#include "base/numbers.h"
 #include "picture.h"
 
 namespace {
