@@ -394,7 +394,9 @@ fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.27, 0.38, 0.76) * (0.92 - 0.66 * dot(n, fr.sun_dir));
     }
-    return select(2.0, 0.6, sky_is(VISTA)) * far_haze() * (1.0 + 0.6 * n.y);
+    // So that shade has more than one tone, most of it comes from where the sun is not.
+    let fill = 1.0 + 0.6 * n.y - 0.7 * dot(n, fr.sun_dir);
+    return select(2.0, 0.85, sky_is(VISTA)) * far_haze() * vec3f(0.85, 0.95, 1.45) * fill;
 }
 
 // Of a sandstorm round the eye, 0 to 1.
@@ -571,7 +573,7 @@ fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
     let slice = vec3i(1, 3, 5) - vec3i(n > vec3f(0.0));
     let b = probe(at, slice.x, seed) * n.x * n.x + probe(at, slice.y, seed) * n.y * n.y +
         probe(at, slice.z, seed) * n.z * n.z;
-    let least = vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
+    let least = vec3f(0.024, 0.035, 0.062) * (1.0 + dot(n, vec3f(0.40, 0.60, 0.25)));
     let light = b * vec3f(0.80, 0.95, 1.25) + least;
     if (INDOORS) {
         return light;
@@ -715,6 +717,12 @@ fn airlight(dir: vec3f, dist: f32) -> vec3f {
     return sum;
 }
 
+// Where little of this light is left it takes on the blue of the shadows: else they turn to grey haze.
+fn thinned(glow: vec3f) -> vec3f {
+    let light = luminance(glow);
+    return glow * mix(vec3f(0.46, 0.74, 1.40), vec3f(1.0), light / (light + 0.03));
+}
+
 // How much the wave of dust hides of what stands inside it out there.
 fn lost_in_storm(xz: vec2f, dist: f32) -> f32 {
     if (!sky_is(GRAVEYARD) || fr.flow.z < -0.5) {
@@ -749,7 +757,7 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     if (sky_is(VISTA)) {
         c = mix(c, sea_colour(), sea_amount(p.y));
     }
-    c += airlight(ray / max(dist, 0.001), dist) * (1.0 - 0.7 * dust);
+    c += thinned(airlight(ray / max(dist, 0.001), dist)) * (1.0 - 0.7 * dust);
     return vec4f(tone(c, frag), mark);
 }
 
