@@ -181,16 +181,6 @@ const ThreatEntry* shape_in_view(const BotState& bot) {
     return threat == bot.threats.end() ? nullptr : &*threat;
 }
 
-// It may have come to the boss's side with its back to it.
-const ThreatEntry* boss_at_hand(const BotState& bot, const Game& game) {
-    if (bot.goal.kind != GoalKind::boss) return nullptr;
-    const auto threat = std::ranges::find_if(bot.threats, [&](const ThreatEntry& entry) {
-        const Machine* machine = bot_machine(game, entry.machine_id);
-        return machine && is_boss_kind(machine->kind) && entry.seen_time > 0;
-    });
-    return threat == bot.threats.end() ? nullptr : &*threat;
-}
-
 }  // namespace
 
 void bot_pursue_goal(BotState& bot, const Game& game, const Player& marine, BotSteer& steer) {
@@ -205,7 +195,6 @@ void bot_pursue_goal(BotState& bot, const Game& game, const Player& marine, BotS
     steer.move = way_on(bot, game, marine);
     steer.aim = gaze(bot, game, marine);
     if (const ThreatEntry* threat = shape_in_view(bot)) steer.aim = threat->pos;
-    if (const ThreatEntry* threat = boss_at_hand(bot, game)) steer.aim = threat->pos;
     bot_read_threats(bot, game, marine, steer);
     bot_unstick_step(bot, game, ground(marine.pos), steer);
 }
