@@ -305,35 +305,68 @@ fn vs_screen(@builtin(vertex_index) i: u32) -> ScreenOut {
 }
 
 // For a processor, which works through a program for every pixel that it is drawn on, seen or not:
-// the screen in tiles of 8 x 8 pixels, as far as something stands there, or nothing does.
-fn screen_tile(i: u32, covered: bool) -> ScreenOut {
+// the screen in tiles of 8 x 8 pixels, without those where there is nothing to do.
+struct Tile {
+    size: vec2f,  // of the picture
+    low: vec2f,   // the tile's first pixel
+}
+
+fn tile_of(i: u32) -> Tile {
     let size = textureDimensions(drawn_depth);
     let across = (size.x + 7u) / 8u;
-    let tile = i / 6u;
-    let low = vec2f(vec2u(tile % across, tile / across) * 8u);
-    var far = 1.0;
-    var near = 0.0;
-    for (var k = 0u; k < 16u; k++) {
-        let at = (low + 2.0 * vec2f(vec2u(k & 3u, k >> 2u)) + 1.0) / vec2f(size);
-        let d = textureGather(drawn_depth, texel_s, at);
-        far = min(far, min(min(d.x, d.y), min(d.z, d.w)));
-        near = max(near, max(max(d.x, d.y), max(d.z, d.w)));
-    }
-    let seen = select(far <= 0.0, near > 0.0, covered);
-    let corner = vec2f(vec2u((0x1Au >> (i % 6u)) & 1u, (0x34u >> (i % 6u)) & 1u));
-    let uv = (low + 8.0 * corner) / vec2f(size);
-    let p = (2.0 * uv - 1.0) * vec2f(1.0, -1.0);
-    return ScreenOut(vec4f(select(vec2f(2.0), p, seen), 0.0, 1.0), uv);
+    return Tile(vec2f(size), vec2f(vec2u((i / 6u) % across, i / 6u / across) * 8u));
 }
 
+// The least and the greatest depth in a square of `side` x `side` pairs of pixels.
+fn depth_range(low: vec2f, side: u32, size: vec2f) -> vec2f {
+    var range = vec2f(1.0, 0.0);
+    for (var k = 0u; k < side * side; k++) {
+        let at = (low + 2.0 * vec2f(vec2u(k % side, k / side)) + 1.0) / size;
+        let d = textureGather(drawn_depth, texel_s, at);
+        range.x = min(range.x, min(min(d.x, d.y), min(d.z, d.w)));
+        range.y = max(range.y, max(max(d.x, d.y), max(d.z, d.w)));
+    }
+    return range;
+}
+
+fn tile_corner(i: u32, tile: Tile, drawn_on: bool) -> ScreenOut {
+    let corner = vec2f(vec2u((0x1Au >> (i % 6u)) & 1u, (0x34u >> (i % 6u)) & 1u));
+    let uv = (tile.low + 8.0 * corner) / tile.size;
+    let p = (2.0 * uv - 1.0) * vec2f(1.0, -1.0);
+    return ScreenOut(vec4f(select(vec2f(2.0), p, drawn_on), 0.0, 1.0), uv);
+}
+
+// Where the sky is seen.
 @vertex
 fn vs_open(@builtin(vertex_index) i: u32) -> ScreenOut {
-    return screen_tile(i, false);
+    let tile = tile_of(i);
+    return tile_corner(i, tile, depth_range(tile.low, 4u, tile.size).x <= 0.0);
+}
+
+// Where anything else is seen.
+@vertex
+fn vs_covered(@builtin(vertex_index) i: u32) -> ScreenOut {
+    let tile = tile_of(i);
+    return tile_corner(i, tile, depth_range(tile.low, 4u, tile.size).y > 0.0);
+}
+
+// Whether a pixel of the tile may lie beside one that is much farther away: see rimmed and
+// figure_before.
+fn has_lines(tile: Tile) -> bool {
+    let depth = depth_range(tile.low - 2.0, 6u, tile.size);
+    return depth.y > 0.5 || depth.y * (1.0 - 10.0 * depth.x) > 1.09 * depth.x;
 }
 
 @vertex
-fn vs_covered(@builtin(vertex_index) i: u32) -> ScreenOut {
-    return screen_tile(i, true);
+fn vs_lined(@builtin(vertex_index) i: u32) -> ScreenOut {
+    let tile = tile_of(i);
+    return tile_corner(i, tile, has_lines(tile));
+}
+
+@vertex
+fn vs_unlined(@builtin(vertex_index) i: u32) -> ScreenOut {
+    let tile = tile_of(i);
+    return tile_corner(i, tile, !has_lines(tile));
 }
 
 // --- Light and air ---
@@ -361,7 +394,9 @@ fn sky_light(n: vec3f) -> vec3f {
     if (sky_is(DUSK)) {
         return vec3f(0.27, 0.38, 0.76) * (0.92 - 0.66 * dot(n, fr.sun_dir));
     }
-    return select(2.0, 0.6, sky_is(VISTA)) * far_haze() * (1.0 + 0.6 * n.y);
+    // So that shade has more than one tone, most of it comes from where the sun is not.
+    let fill = 1.0 + 0.6 * n.y - 0.7 * dot(n, fr.sun_dir);
+    return select(2.0, 0.85, sky_is(VISTA)) * far_haze() * vec3f(0.85, 0.95, 1.45) * fill;
 }
 
 // Of a sandstorm round the eye, 0 to 1.
@@ -538,7 +573,7 @@ fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
     let slice = vec3i(1, 3, 5) - vec3i(n > vec3f(0.0));
     let b = probe(at, slice.x, seed) * n.x * n.x + probe(at, slice.y, seed) * n.y * n.y +
         probe(at, slice.z, seed) * n.z * n.z;
-    let least = vec3f(0.016, 0.020, 0.030) * (1.0 + 0.6 * n.y);
+    let least = vec3f(0.024, 0.035, 0.062) * (1.0 + dot(n, vec3f(0.40, 0.60, 0.25)));
     let light = b * vec3f(0.80, 0.95, 1.25) + least;
     if (INDOORS) {
         return light;
@@ -682,6 +717,12 @@ fn airlight(dir: vec3f, dist: f32) -> vec3f {
     return sum;
 }
 
+// Where little of this light is left it takes on the blue of the shadows: else they turn to grey haze.
+fn thinned(glow: vec3f) -> vec3f {
+    let light = luminance(glow);
+    return glow * mix(vec3f(0.46, 0.74, 1.40), vec3f(1.0), light / (light + 0.03));
+}
+
 // How much the wave of dust hides of what stands inside it out there.
 fn lost_in_storm(xz: vec2f, dist: f32) -> f32 {
     if (!sky_is(GRAVEYARD) || fr.flow.z < -0.5) {
@@ -716,7 +757,7 @@ fn finish(light: vec3f, p: vec3f, frag: vec2f, mark: f32) -> vec4f {
     if (sky_is(VISTA)) {
         c = mix(c, sea_colour(), sea_amount(p.y));
     }
-    c += airlight(ray / max(dist, 0.001), dist) * (1.0 - 0.7 * dust);
+    c += thinned(airlight(ray / max(dist, 0.001), dist)) * (1.0 - 0.7 * dust);
     return vec4f(tone(c, frag), mark);
 }
 
@@ -2023,17 +2064,29 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let q = vec2i(in.clip.xy);
     let raw = textureSampleLevel(drawn, texel_s, in.uv, 0.0);
     let around = around_of(q);
-    let raster = bayer(vec2f(q));
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
         c = contoured(rimmed(c, raw.a, q, around.depth, around.depths), q, around);
     }
-    c = adjust(c);
+    return coloured(in, vec4f(c, raw.a), around.depth);
+}
+
+// The same where there are no lines.
+@fragment
+fn fs_grade_unlined(in: ScreenOut) -> @location(0) vec4f {
+    let depth = textureSampleLevel(drawn_depth, texel_s, in.uv, 0);
+    return coloured(in, textureSampleLevel(drawn, texel_s, in.uv, 0.0), depth);
+}
+
+// The colours of the drawn picture, from those of the rendered one and its mark.
+fn coloured(in: ScreenOut, raw: vec4f, depth: f32) -> vec4f {
+    let raster = bayer(in.clip.xy);
+    var c = adjust(raw.rgb);
     if (fr.grade.w >= 0.0) {
         c = greyed(c, raw.a);
     }
     if (fr.pal.x + fr.night.x * fr.night.z > 0.0) {
-        c = paletted(c, around.depth, raster);
+        c = paletted(c, depth, raster);
     } else if (fr.grade.z > 0.0) {
         c = floor(c * fr.grade.z + 0.6 * raster + 0.2) / fr.grade.z;
     }

@@ -88,7 +88,11 @@ void render_air_lights_choose(Renderer& renderer, const Frame& frame) {
     for (size_t i = 0; i < count; ++i) {
         const Light& light = frame.lights[seen[i].second];
         const Vec3 from = frame.view.eye - light.pos;
-        const float fade = clamp(1 - length(from) / (1.3f * light.radius), 0, 1);
+        // In the open a lamp beside the eye would only lay grey over the whole picture.
+        const float ahead = frame.sector.outdoor
+                                ? smooth(clamp((80 - dot(from, frame.view.forward)) / 480, 0, 1))
+                                : 1;
+        const float fade = clamp(1 - length(from) / (1.3f * light.radius), 0, 1) * ahead;
         const Vec3 glow = 0.085f * uniform.haze.w * fade * light.col;
         uniform.air_from[i] = {from.x, from.y, from.z, dot(from, from)};
         uniform.air_col[i] = {glow.x, glow.y, glow.z, 0};

@@ -216,7 +216,12 @@ void grade_pass(Renderer& renderer, gpu::CommandEncoder encoder, Pipeline which)
         picture_begin(renderer, encoder, renderer.targets.graded.view, GpuPass::grade);
     scene_group_set(renderer, pass);
     group_set(pass, 1, renderer.targets.grade_group);
-    screen_draw(pass, renderer.pipelines[which]);
+    if (renderer.pipelines.light_follows) {
+        tiles_draw(renderer, pass, which);
+        tiles_draw(renderer, pass, Pipeline::grade_unlined);
+    } else {
+        screen_draw(pass, renderer.pipelines[which]);
+    }
     gpu::pass_end(pass);
 }
 
@@ -323,7 +328,7 @@ void render_passes_rehearse(Renderer& renderer) {
     using enum Pipeline;
     rehearse(renderer, {world, model}, surfaces_rehearse);
     rehearse(renderer, {light_indoors, space, icon, glow}, scene_rehearse);
-    rehearse(renderer, {grade_indoors, present}, picture_rehearse);
+    rehearse(renderer, {grade_indoors, grade_unlined, present}, picture_rehearse);
     rehearse(renderer, {clear, world_shadow, model_shadow}, render_shadows_rehearse);
 }
 

@@ -63,13 +63,11 @@ void groups_make(gpu::Device device, RenderPipelines& out) {
          storage(14, VERTEX | FRAGMENT), storage(15, VERTEX | FRAGMENT), storage(18, FRAGMENT)});
     out.present = group_layout(device, {uniform(0, VERTEX | FRAGMENT), sampler(8, FILTERING),
                                         texture(16, PICTURE, FLAT), texture(17, PICTURE, FLAT)});
-    out.grade = group_layout(
-        device, {texture(1, PICTURE, FLAT), texture(2, DEPTH, FLAT), texture(3, NUMBERS, SOLID),
-                 uniform(4, FRAGMENT), texture(5, NUMBERS, SOLID),
-                 sampler(8, gpu::SamplerBindingType::non_filtering)});
     gpu::BindGroupLayoutEntry depth = texture(2, DEPTH, FLAT);
     gpu::BindGroupLayoutEntry texels = sampler(8, gpu::SamplerBindingType::non_filtering);
-    depth.visibility = texels.visibility = VERTEX;
+    depth.visibility = texels.visibility = VERTEX | FRAGMENT;
+    out.grade = group_layout(device, {texture(1, PICTURE, FLAT), depth, texture(3, NUMBERS, SOLID),
+                                      uniform(4, FRAGMENT), texture(5, NUMBERS, SOLID), texels});
     out.kept =
         group_layout(device, {depth, texture(6, NUMBERS, FLAT), texture(7, NUMBERS, FLAT), texels});
     out.shadow = group_layout(device, {storage(14, VERTEX), storage(15, VERTEX)});
@@ -160,28 +158,29 @@ struct PipelineRow {
 };
 // By `Pipeline`.
 constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
-    {"vs_world",        "fs_world",     Vertices::world,  Groups::scene,   nullptr, Depth::write       },
-    {"vs_world",        "fs_pools",     Vertices::world,  Groups::scene,   nullptr, Depth::write       },
-    {"vs_model",        "fs_model",     Vertices::model,  Groups::scene,   nullptr, Depth::write       },
-    {"vs_covered",      "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
-    {"vs_covered",      "fs_light",     Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
-    {"vs_sprite",       "fs_icon",      Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
-    {"vs_sprite",       "fs_glow",      Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
-    {"vs_sprite",       "fs_smoke",     Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
-    {"vs_flat",         "fs_flat",      Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
-    {"vs_screen",       "fs_space",     Vertices::none,   Groups::scene,   nullptr, Depth::test        },
-    {"vs_screen",       "fs_dusk",      Vertices::none,   Groups::scene,   nullptr, Depth::test        },
-    {"vs_screen",       "fs_vista",     Vertices::none,   Groups::scene,   nullptr, Depth::test        },
-    {"vs_screen",       "fs_dust",      Vertices::none,   Groups::scene,   nullptr, Depth::test        },
-    {"vs_screen",       "fs_shattered", Vertices::none,   Groups::scene,   nullptr, Depth::test        },
-    {"vs_screen",       "fs_warp",      Vertices::none,   Groups::scene,   &WARP,   Depth::ignore      },
-    {"vs_screen",       "fs_grade",     Vertices::none,   Groups::grade,   nullptr, Depth::none        },
-    {"vs_screen",       "fs_grade",     Vertices::none,   Groups::grade,   nullptr, Depth::none        },
-    {"vs_screen",       "fs_present",   Vertices::none,   Groups::present, nullptr, Depth::none        },
-    {"vs_screen",       "fs_hud",       Vertices::none,   Groups::present, &HUD,    Depth::none        },
-    {"vs_world_shadow", nullptr,        Vertices::world,  Groups::shadow,  nullptr, Depth::shadow      },
-    {"vs_model_shadow", nullptr,        Vertices::model,  Groups::shadow,  nullptr, Depth::shadow      },
-    {"vs_clear",        nullptr,        Vertices::none,   Groups::shadow,  nullptr, Depth::shadow_reset},
+    {"vs_world",        "fs_world",         Vertices::world,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_world",        "fs_pools",         Vertices::world,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_model",        "fs_model",         Vertices::model,  Groups::scene,   nullptr, Depth::write       },
+    {"vs_covered",      "fs_light",         Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
+    {"vs_covered",      "fs_light",         Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
+    {"vs_sprite",       "fs_icon",          Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
+    {"vs_sprite",       "fs_glow",          Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
+    {"vs_sprite",       "fs_smoke",         Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
+    {"vs_flat",         "fs_flat",          Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_space",         Vertices::none,   Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_dusk",          Vertices::none,   Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_vista",         Vertices::none,   Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_dust",          Vertices::none,   Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_shattered",     Vertices::none,   Groups::scene,   nullptr, Depth::test        },
+    {"vs_screen",       "fs_warp",          Vertices::none,   Groups::scene,   &WARP,   Depth::ignore      },
+    {"vs_screen",       "fs_grade",         Vertices::none,   Groups::grade,   nullptr, Depth::none        },
+    {"vs_screen",       "fs_grade",         Vertices::none,   Groups::grade,   nullptr, Depth::none        },
+    {"vs_unlined",      "fs_grade_unlined", Vertices::none,   Groups::grade,   nullptr, Depth::none        },
+    {"vs_screen",       "fs_present",       Vertices::none,   Groups::present, nullptr, Depth::none        },
+    {"vs_screen",       "fs_hud",           Vertices::none,   Groups::present, &HUD,    Depth::none        },
+    {"vs_world_shadow", nullptr,            Vertices::world,  Groups::shadow,  nullptr, Depth::shadow      },
+    {"vs_model_shadow", nullptr,            Vertices::model,  Groups::shadow,  nullptr, Depth::shadow      },
+    {"vs_clear",        nullptr,            Vertices::none,   Groups::shadow,  nullptr, Depth::shadow_reset},
 };
 
 // A processor works through what only skies have even where there is none, unless it is left out.
@@ -216,13 +215,15 @@ void answer_take(gpu::CreatePipelineAsyncStatus, gpu::RenderPipeline pipeline, g
     taken.done = true;
 }
 
-// Where light follows, a sky is drawn in tiles.
+// Where light follows, skies and the grade are drawn in tiles.
 PipelineRow row_of(Pipeline which, bool light_follows) {
     PipelineRow row = PIPELINE_TABLE[size_t(which)];
-    if (light_follows && is_sky(which)) {
+    if (!light_follows) return row;
+    if (is_sky(which)) {
         row.vertex = "vs_open";
         row.groups = Groups::kept;
     }
+    if (which == Pipeline::grade || which == Pipeline::grade_indoors) row.vertex = "vs_lined";
     return row;
 }
 
@@ -288,7 +289,9 @@ RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t sample
     const PipelineLayouts layouts = layouts_make(device, out);
     out.light_follows = card.software && samples == 1;
     const auto is_needed = [&out](size_t i) {
-        return out.light_follows || (Pipeline(i) != Pipeline::light && !is_indoors(Pipeline(i)));
+        const Pipeline which{uint8_t(i)};
+        return out.light_follows ||
+               (which != Pipeline::light && !is_indoors(which) && which != Pipeline::grade_unlined);
     };
     out.answers = std::make_unique<PipelineAnswers>();
     PipelineAnswers& answers = *out.answers;

@@ -14,7 +14,7 @@ enum class Pipeline : uint8_t {
     world,
     pools,  // the same in sectors whose acid can be drained
     model,
-    light,  // falls on what these three have kept, where a processor draws
+    light,          // falls on what these three have kept, where a processor draws
     light_indoors,  // the same in sectors without a sky, like grade_indoors
     icon,
     glow,
@@ -28,13 +28,14 @@ enum class Pipeline : uint8_t {
     warp,
     grade,
     grade_indoors,
+    grade_unlined,  // where a processor draws, for the parts of the picture without outlines
     present,
     hud,
     world_shadow,
     model_shadow,
     clear,  // resets a tile of the shadow atlas
 };
-constexpr size_t PIPELINE_COUNT = 22;
+constexpr size_t PIPELINE_COUNT = 23;
 
 // A processor lights each pixel of the picture once, after all surfaces. Until then two pictures of
 // this format keep what the pixel shows.
