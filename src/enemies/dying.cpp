@@ -175,7 +175,6 @@ bool machine_apply_damage(Machine& machine, int damage) {
 void machine_credit_kill(Game& game, size_t index, const RagdollHit& hit) {
     const Machine& machine = game.machines[index];
     game.run.kills += 1;
-    game.kills += 1;
     stats_add_counter(game, game.harm.actor, kill_counter(machine));
     assists_credit(game, machine.id);
     if (is_large_kind(machine.kind))
@@ -186,6 +185,7 @@ void machine_credit_kill(Game& game, size_t index, const RagdollHit& hit) {
 
 void machine_kill(Game& game, size_t index, const RagdollHit& hit) {
     const Machine& machine = game.machines[index];
+    game.kills += 1;
     machine_body_fall(game, machine, hit);
     loot_drop(game, machine);
     machines_scatter(game, machine);
