@@ -84,11 +84,17 @@ TEST(Footfall, AWreckRaisesTheSameDustInFewPicturesAndInMany) {
 }
 
 TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {
+    constexpr float READABLE = 0.3f;
+    const auto boss_falls = [](Machine& machine) {
+        machine.kind = MachineKind::boss_overlord;
+        machine.alive = false;
+    };
     const auto falls = [](Machine& machine) { machine.alive = false; };
     const auto loses_plate = [](Machine& machine) { machine.parts.plates_lost |= 4; };
     const auto walks = [](Machine& machine) { machine.pos.x += 5; };
     const std::tuple<const char*, void (*)(Machine&), bool> cases[] = {
         {"M..g",  falls,       true },
+        {"M..g",  boss_falls,  true },
         {"M..g",  loses_plate, true },
         {"M..g",  walks,       false},
         {"M##.g", falls,       false}, // out of sight
@@ -109,6 +115,8 @@ TEST(FlashWatch, FlashesWhenAMachineFallsOrLosesAPart) {
         EXPECT_FALSE(step());
         happens(game.machines[0]);
         EXPECT_EQ(step(), flashes) << map;
+        const bool is_strong = flash_watch_level(watch, game.clock) > READABLE;
+        EXPECT_EQ(is_strong, is_boss_kind(game.machines[0].kind)) << map;
         game.clock += 0.1f;
         EXPECT_FALSE(step());
     }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/trig.h"
 #include "enemies/attacks.h"
 #include "enemies/enemies.h"
 #include "enemies/squad.h"
@@ -65,6 +66,19 @@ TEST(MachineBlows, StrikeWhoIsInTheirWay) {
         machine_attack_event(game, 0, 0, 0);
         EXPECT_EQ(wound(game, 0), expected)
             << stats_of(kind).id << " " << marine.x << " " << marine.y << " " << marine.z;
+    }
+}
+
+TEST(MachineBlows, DoNotPassAShutDoor) {
+    for (const bool is_open : {false, true}) {
+        Game game = game_from_map("#####/#M+g#/#####");
+        const float door = cell_centre(game.level.doors.at(0).cells[0]).x;
+        game.level.doors[0].openness = is_open;
+        game.players[0].pos.x = door - 28;
+        game.machines[0].pos.x = door + 28;
+        game.machines[0].yaw = PI;
+        machine_attack_event(game, 0, 0, 0);
+        EXPECT_EQ(wound(game, 0), is_open ? 9 : 0);
     }
 }
 

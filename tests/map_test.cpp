@@ -5,6 +5,7 @@
 
 #include "game/hides.h"
 #include "game/sectors.h"
+#include "game/shots.h"
 #include "gfx/gfx_goal.h"
 #include "gfx/gfx_route.h"
 #include "hud/map.h"
@@ -128,6 +129,55 @@ TEST(Map, RadarBlamesTheKindThatDidTheHarm) {
     ASSERT_EQ(radar.hits.size(), 1u);
     EXPECT_EQ(radar.hits[0].pos.x, game.machines[1].pos.x);
     EXPECT_EQ(radar.hits[0].name, "WARRIOR");
+}
+
+// A warrior waits in a closet beside the marine, and another one stands in the open.
+TEST(Map, WhoeverWaitsInAClosetIsNeitherBlamedNorShown) {
+    constexpr std::string_view MAP = "##########/#M.....w.#/#+########/#w########/##########";
+    constexpr Vec2 NOWHERE{};
+    const Vec2 open = map_spot(MAP, 'w');
+    const struct {
+        const char* what;
+        bool is_alive;
+        bool has_shot;
+        Vec2 blamed;
+        std::string_view name;
+    } cases[] = {
+        {"a blow or a ray",         true,  false, open,    "WARRIOR"},
+        {"a shot",                  true,  true,  open,    "WARRIOR"},
+        {"a shot of one now dead",  false, true,  open,    ""       },
+        {"nobody can have done it", false, false, NOWHERE, ""       },
+    };
+    for (const auto& [what, is_alive, has_shot, blamed, name] : cases) {
+        Game game = game_from_map(MAP);
+        Door& door = game.level.doors.at(0);
+        door.closet = 1;
+        door.locked = true;
+        Player& marine = game.players[0];
+        if (has_shot) {
+            Projectile shot{
+                .pos = marine.pos + Vec3{20, 0, 0},
+                .dir = {-1, 0, 0},
+                .source_kind = MachineKind::warrior
+            };
+            shot.age = (open.x - shot.pos.x) / projectile_speed(shot);
+            game.projectiles = {shot};
+        }
+        MapRadarState radar;
+        map_goal_route(radar, game);
+        EXPECT_EQ(radar.contacts.size(), 1u) << what;
+
+        game.projectiles.clear();
+        game.machines[0].alive = is_alive;
+        marine.health -= 10;
+        game.harm.damage_by_kind[size_t(MachineKind::warrior)] += 10;
+        map_goal_route(radar, game);
+        ASSERT_EQ(radar.hits.size(), blamed == NOWHERE ? 0u : 1u) << what;
+        if (blamed == NOWHERE) continue;
+        EXPECT_NEAR(radar.hits[0].pos.x, blamed.x, 1) << what;
+        EXPECT_NEAR(radar.hits[0].pos.z, blamed.z, 1) << what;
+        EXPECT_EQ(radar.hits[0].name, name) << what;
+    }
 }
 
 TEST(Map, RadarBlamesNoMachineForOnesOwnRocket) {

@@ -23,14 +23,17 @@ void shove_away(const Machine& machine, Player& marine, float strength, float li
     marine_shove(marine, way_to(ground(machine.pos), ground(marine.pos)), strength, lift);
 }
 
-// A wide cone; who stands right against the machine is hit behind its back too.
-bool blow_reaches(const Machine& machine, const Player& marine, float reach) {
+// A wide cone; who stands right against the machine is hit behind its back too, but nobody through
+// a wall or a shut door.
+bool blow_reaches(const Level& level, const Machine& machine, const Player& marine, float reach) {
     const Vec2 offset = ground(marine.pos) - ground(machine.pos);
     const float distance = length(offset);
     if (!marine.alive || distance > reach) return false;
     const float rise = feet_above(marine, machine);
     if (rise <= -45 || rise >= machine_scale(machine) * stats_of(machine.kind).height) return false;
-    return distance < 26 || std::abs(angle_wrap(heading_of(offset) - machine.yaw)) < 1.1f;
+    const bool is_ahead = std::abs(angle_wrap(heading_of(offset) - machine.yaw)) < 1.1f;
+    return (distance < 26 || is_ahead) &&
+           world_line_clear(level, machine_aim_point(machine), marine.pos);
 }
 
 // A lasher's blow tears the marine off its rope.
@@ -54,7 +57,7 @@ void machine_attack_melee(Game& game, size_t index) {
     const MachineAttack& attack = machine_current_attack(machine);
     const float reach = attack.reach * machine_scale(machine);
     for (size_t i = 0; i < game.players.size(); ++i)
-        if (blow_reaches(machine, game.players[i], reach))
+        if (blow_reaches(game.level, machine, game.players[i], reach))
             player_take_damage(game, i, attack.damage);
     if (machine.attack.lash_state == LashState::caught) held_marine_release(game, machine);
 }

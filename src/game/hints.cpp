@@ -12,6 +12,7 @@
 #include "enemies/damage.h"
 #include "enemies/enemies.h"
 #include "enemies/titan_fight.h"
+#include "game/ending.h"
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/hides.h"
@@ -261,6 +262,8 @@ void progress_cue(Game& game) {
     const bool is_first = state.prev_giant_destroyed == 2;
     if (!is_first && game.boss_down > state.prev_giant_destroyed) {
         cue(game, 0.85f, {1, 0.95f, 0.8f});
+        if (game.level.exit && !cycle_is_won(game))
+            game.hud.banner = {"PORTAL OPEN", "GO THROUGH IT TO LEAVE THE SECTOR", 4};
     } else if (!is_first &&
                (game.fuses > state.prev_fuses || generators > state.prev_generators_down ||
                 pylons < state.prev_standing_pylons || held < state.prev_held_doors)) {

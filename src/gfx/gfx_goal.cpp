@@ -6,12 +6,14 @@
 #include <string_view>
 #include <vector>
 
+#include "base/lists.h"
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "game/ending.h"
 #include "game/fog.h"
 #include "game/game_messages.h"
 #include "game/hides.h"
+#include "game/shots.h"
 #include "game/wardens.h"
 #include "gfx/gfx_route.h"
 #include "levels/world.h"
@@ -142,6 +144,7 @@ struct Sighting {
     RadarContact contact{};
     bool alerted = false;
     MachineKind kind = MachineKind::none;  // also a titan's
+    std::optional<Vec3> aim_point{};       // titans are too large for one
 };
 
 ContactClass contact_class(const Machine& machine) {
@@ -157,8 +160,9 @@ std::vector<Sighting> sightings_of(const Game& game) {
         all.push_back({
             {machine.id, ground(machine.pos), machine.yaw, health, game.clock,
              contact_class(machine)},
-            machine.awake,
-            machine.kind
+            machine.awake && !machine.sealed,
+            machine.kind,
+            machine_aim_point(machine)
         });
     }
     const auto& titans = game.titan.list;
@@ -175,13 +179,39 @@ std::vector<Sighting> sightings_of(const Game& game) {
     return all;
 }
 
+bool hides_something(const Door* door) {
+    return door && door->locked && (door->secret || door->closet);
+}
+
+// Whether a closet's door, or a secret one, still shuts the small room around the cell off from the
+// marine.
+bool lies_in_wait(const Level& level, Cell at, Cell marine) {
+    constexpr size_t LARGEST_CLOSET = 60;  // cells
+    std::vector<Cell> room{at};
+    bool is_shut = false;
+    for (size_t i = 0; i < room.size(); ++i) {
+        for (const Cell side : CELL_SIDES) {
+            const Cell next = room[i] + side;
+            if (!world_cell_is_open(level, next) || list_has(room, next)) continue;
+            if (hides_something(world_door_at(level, next))) {
+                is_shut = true;
+                continue;
+            }
+            if (next == marine || room.size() == LARGEST_CLOSET) return false;
+            room.push_back(next);
+        }
+    }
+    return is_shut;
+}
+
 bool is_noticed(const Game& game, const Player* marine, const Sighting& sighting) {
     if (game.cheat.map_reveal >= 2) return true;
     const Vec2 pos = sighting.contact.pos;
     const Cell cell = world_cell_at(pos);
     if (fog_cell_in_view(game.fog, cell.x, cell.z)) return true;
     return marine && sighting.alerted &&
-           length(pos - ground(marine->pos)) / CELL_SIZE <= HEARD_CELLS;
+           length(pos - ground(marine->pos)) / CELL_SIZE <= HEARD_CELLS &&
+           !lies_in_wait(game.level, cell, world_cell_at(ground(marine->pos)));
 }
 
 void contacts_step(MapRadarState& radar, const Game& game, const Player* marine,
@@ -208,23 +238,60 @@ void contacts_step(MapRadarState& radar, const Game& game, const Player* marine,
 constexpr float FARTHEST_ATTACKER = 1920;
 constexpr size_t MOST_MARKS = 6;
 
-using HarmByKind = std::array<int, MACHINE_KINDS>;
+// Whether machines of the kind have hurt marines since the last picture.
+bool did_harm(const MapRadarState& radar, const Game& game, size_t kind) {
+    return kind < radar.harm.size() && game.harm.damage_by_kind[kind] > radar.harm[kind];
+}
 
-// The nearest machine that knows of the marines gets the blame, but before all others one of the
-// kind that has done harm since.
-const Sighting* attacker_of(const std::vector<Sighting>& sightings, Vec2 at,
-                            const HarmByKind& before, const HarmByKind& now) {
+bool somebody_did_harm(const MapRadarState& radar, const Game& game) {
+    return radar.harm != game.harm.damage_by_kind;
+}
+
+// What falls from the sky tells nothing about who called it.
+std::vector<ShotSeen> shots_of_machines(const Game& game) {
+    std::vector<ShotSeen> shots;
+    for (const Projectile& shot : game.projectiles) {
+        const Vec2 course = ground(shot.dir);
+        if (shot.from_marine || length(course) < 0.5f) continue;
+        const Vec2 at = ground(shot.pos);
+        shots.push_back({at, at - course * (projectile_speed(shot) * shot.age), shot.age,
+                         size_t(shot.source_kind)});
+    }
+    return shots;
+}
+
+// The shot that has just struck the marine, or burst beside it.
+const ShotSeen* shot_that_hit(const MapRadarState& radar, const Game& game, Vec2 at) {
+    const bool is_kind_known = somebody_did_harm(radar, game);
+    const ShotSeen* nearest = nullptr;
+    float best = 160;
+    for (const ShotSeen& shot : radar.shots) {
+        const float distance = length(shot.pos - at);
+        if (distance >= best || (is_kind_known && !did_harm(radar, game, shot.kind))) continue;
+        nearest = &shot;
+        best = distance;
+    }
+    return nearest;
+}
+
+// Whoever can have struck the marine: awake, of the right kind, with no wall between them, and not
+// far from where the shot was fired.
+const Sighting* attacker_of(const MapRadarState& radar, const Game& game, const Player& marine,
+                            const std::vector<Sighting>& sightings, const ShotSeen* shot) {
+    constexpr float STRIDE = 60, PACE = 120;  // that it may have gone since, and more each second
+    const bool is_kind_known = somebody_did_harm(radar, game);
+    const Vec2 from = shot ? shot->start : ground(marine.pos);
     const Sighting* guilty = nullptr;
-    float best = 2 * FARTHEST_ATTACKER;
+    float best = shot ? STRIDE + PACE * shot->age : FARTHEST_ATTACKER;
     for (const Sighting& sighting : sightings) {
-        const float distance = length(sighting.contact.pos - at);
-        if (!sighting.alerted || distance >= FARTHEST_ATTACKER) continue;
+        const float distance = length(sighting.contact.pos - from);
         const auto kind = size_t(sighting.kind);
-        const bool did_harm = kind < now.size() && now[kind] > before[kind];
-        const float innocence = distance + (did_harm ? 0 : FARTHEST_ATTACKER);
-        if (innocence >= best) continue;
+        if (!sighting.alerted || distance >= best || (shot && kind != shot->kind)) continue;
+        if (is_kind_known && !did_harm(radar, game, kind)) continue;
+        if (sighting.aim_point && !world_line_clear(game.level, *sighting.aim_point, marine.pos))
+            continue;
         guilty = &sighting;
-        best = innocence;
+        best = distance;
     }
     return guilty;
 }
@@ -241,19 +308,22 @@ const GameEvent* squad_blast_near(const Game& game, Vec2 at) {
     return blast == game.events.end() ? nullptr : &*blast;
 }
 
-// Where the harm came from that the marine has just taken.
-std::optional<HitMark> blame(const MapRadarState& radar, const Game& game, Vec2 at,
+// Where the harm came from that the marine has just taken. Only who surely did it is named.
+std::optional<HitMark> blame(const MapRadarState& radar, const Game& game, const Player& marine,
                              const std::vector<Sighting>& sightings) {
-    const HarmByKind& now = game.harm.damage_by_kind;
-    const Sighting* attacker = attacker_of(sightings, at, radar.harm, now);
-    const auto kind = size_t(attacker ? attacker->kind : MachineKind::none);
-    if (kind < now.size() && now[kind] > radar.harm[kind])
-        return HitMark{attacker->contact.pos, game.clock, MACHINE_NAMES[kind].display[0]};
-    if (const GameEvent* blast = squad_blast_near(game, at))
+    const Vec2 at = ground(marine.pos);
+    const bool is_kind_known = somebody_did_harm(radar, game);
+    if (const GameEvent* blast = is_kind_known ? nullptr : squad_blast_near(game, at))
         return HitMark{ground(blast->pos), game.clock,
                        blast->source == game.local_id ? "OWN BLAST" : "SQUAD BLAST"};
-    if (!attacker) return {};
-    return HitMark{attacker->contact.pos, game.clock};
+    const ShotSeen* shot = shot_that_hit(radar, game, at);
+    if (const Sighting* attacker = attacker_of(radar, game, marine, sightings, shot)) {
+        HitMark hit{attacker->contact.pos, game.clock};
+        if (is_kind_known) hit.name = MACHINE_NAMES[size_t(attacker->kind)].display[0];
+        return hit;
+    }
+    if (shot) return HitMark{shot->start, game.clock};
+    return {};
 }
 
 void hit_mark(MapRadarState& radar, const HitMark& hit) {
@@ -267,10 +337,10 @@ void hits_step(MapRadarState& radar, const Game& game, const Player* marine,
                const std::vector<Sighting>& sightings) {
     if (marine) {
         if (marine->alive && radar.last_health && marine->health < *radar.last_health)
-            if (const auto hit = blame(radar, game, ground(marine->pos), sightings))
-                hit_mark(radar, *hit);
+            if (const auto hit = blame(radar, game, *marine, sightings)) hit_mark(radar, *hit);
         radar.last_health = marine->health;
         radar.harm = game.harm.damage_by_kind;
+        radar.shots = shots_of_machines(game);
     }
     std::erase_if(radar.hits,
                   [&](const HitMark& mark) { return game.clock - mark.time >= HIT_MARK_TIME; });

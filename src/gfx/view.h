@@ -172,6 +172,14 @@ struct HitMark {
     std::string_view name{};  // of what did it, when that is sure
 };
 
+// A machine's shot in the last picture.
+struct ShotSeen {
+    Vec2 pos{};
+    Vec2 start{};  // where it was fired
+    float age = 0;
+    size_t kind = 0;  // of the machine
+};
+
 struct RouteCell {
     int x = 0;
     int z = 0;
@@ -180,6 +188,7 @@ struct RouteCell {
 struct MapRadarState {
     std::vector<RadarContact> contacts{};
     std::vector<HitMark> hits{};
+    std::vector<ShotSeen> shots{};
     std::vector<RouteCell> route{};
     std::optional<int> last_health{};
     std::array<int, MACHINE_KINDS> harm{};  // done to marines so far

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "enemies/kinds.h"
 #include "game/downed.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
@@ -34,6 +35,14 @@ void draw_maps(Canvas& page, View& view, const Game& game) {
     if (view.map_open) hud_draw_sector_map(page, view, game, goal ? &*goal : nullptr);
 }
 
+// Large machines count for the game only when they have fallen apart, for marines at once.
+int kills_shown(const Game& game) {
+    const auto falling = std::ranges::count_if(game.machines, [](const Machine& machine) {
+        return !machine.alive && machine.death_time < dying_time(machine.kind);
+    });
+    return int(game.kills) + int(falling);
+}
+
 // How the local marine and its fight stand.
 void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine) {
     hud_draw_world_labels(page, hud_collect_world_labels(page, view, game));
@@ -44,7 +53,7 @@ void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine
         hud_draw_hit_marker(page, hud_hit_marker_strength(game));
         hud_draw_hurt_arrows(page, marine, view.map_radar.hits, game.clock);
     }
-    hud_draw_status_corner(page, marine, game.kills, game.machines_spawned,
+    hud_draw_status_corner(page, marine, kills_shown(game), game.machines_spawned,
                            objective_progress_lines(game), int(game.cycle));
     if (shoulder_kind(game) && marine.alive)
         hud_draw_shoulder_weapon_status(page, shoulder_weapon_name(game.cycle),

@@ -74,7 +74,7 @@ void draw_progress(Canvas& canvas, std::span<const StatusLine> lines) {
     const int width = hud_layout(canvas).width, bottom = TOP + 8 * int(lines.size());
     size_t longest = 0;
     for (const StatusLine& line : lines) longest = std::max(longest, line.text.size());
-    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0x900A0C0F);
+    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0x480A0C0F);
     for (size_t i = 0; i < lines.size(); ++i)
         text_right(canvas, 5, TOP + 8 * int(i), lines[i].text, lines[i].colour);
 }
@@ -114,8 +114,8 @@ void hud_draw_status_corner(Canvas& canvas, const Player& marine, int kills, int
     draw_life(canvas, marine);
     draw_weapon(canvas, marine);
     std::vector<StatusLine> lines;
-    for (const std::string& line : objectives) lines.push_back({line, 0xB09048});
-    lines.push_back({fmt::format("KILLS {}/{}", kills, total), 0x808078});
+    for (const std::string& line : objectives) lines.push_back({line, 0xD0AC58});
+    lines.push_back({fmt::format("KILLS {}/{}", kills, total), 0xA8A8A0});
     if (cycle > 1) lines.push_back({fmt::format("CYCLE {}", cycle), 0xB05A48});
     draw_progress(canvas, lines);
 }

@@ -152,12 +152,12 @@ void rect_blend(const MapSheet& sheet, const ClipRect& rect, uint32_t colour, fl
     canvas_draw_fill({sheet.canvas, rect, centre}, size, colour, opacity);
 }
 
-// Locked doors blink; secret ones show only on a map of the whole sector.
+// Locked doors blink; secret ones show only on a map of the whole sector, and closets never.
 void locked_doors_draw(const MapSheet& sheet) {
     for (const Door& door : sheet.game.level.doors) {
         if (!door.locked) continue;
-        const bool is_hidden = door.secret || door.closet;
-        if (is_hidden && !sheet.reveal) continue;
+        const bool is_hidden = door.secret;
+        if (door.closet || (is_hidden && !sheet.reveal)) continue;
         for (const Cell cell : door.cells) {
             if (is_hidden) {
                 rect_fill(sheet, cell_rect(sheet, cell), SECRET_COLOUR);

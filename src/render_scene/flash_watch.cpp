@@ -10,11 +10,15 @@
 
 namespace {
 
-constexpr float LEAST = 0.15f;  // what is weaker does not flash
-constexpr float PART_LOST = 0.6f;
+// How much of the picture is two-toned. One must see the fight through all but the fall of a boss.
+constexpr float BOSS_FALLS = 1;
+constexpr float MACHINE_FALLS = 0.3f;
+constexpr float PART_LOST = 0.22f;
+constexpr float BLOW = 0.11f, HARDEST_BLOW = 0.26f;
+constexpr float LEAST = 0.06f;  // what is weaker does not flash
 
 float death_weight(MachineKind kind) {
-    return is_boss_kind(kind) ? 1 : 0.8f;
+    return is_boss_kind(kind) ? BOSS_FALLS : MACHINE_FALLS;
 }
 
 float nearness(Vec3 point, Vec3 eye) {
@@ -52,8 +56,8 @@ void flash_watch_step(FlashWatch& watch, const Game& game, const SceneView& view
     }
     for (const MachineHitMark& hit : game.machine_hits) {
         if (hit.age > 1.01f * seconds) continue;
-        strongest =
-            std::max(strongest, (0.3f + 0.4f * hit.strength) * nearness(hit.point, view.eye));
+        const float weight = mix(BLOW, HARDEST_BLOW, hit.strength);
+        strongest = std::max(strongest, weight * nearness(hit.point, view.eye));
     }
     if (strongest <= LEAST || game.clock - watch.start < pause) return;
     watch.start = game.clock;
@@ -64,5 +68,5 @@ float flash_watch_level(const FlashWatch& watch, float clock) {
     const float age = clock - watch.start;
     const float length = 0.045f * (1 + watch.strength);
     if (age < 0 || age >= length) return 0;
-    return std::max(watch.strength, 0.4f) * (age < 0.7f * length ? 1 : 0.5f);
+    return std::max(watch.strength, 0.15f) * (age < 0.7f * length ? 1 : 0.5f);
 }
