@@ -626,8 +626,8 @@ fn few_lights(s: Surface, view: vec3f, flat_n: vec3f, first: u32, count: u32, be
     return sum;
 }
 
-// All the light at a point; `room` is its ambient one. flat_n may be longer than 1: then lamps and shadows are looked for
-// farther off the surface.
+// All the light at a point; `room` is its ambient one. flat_n may be longer than 1: then lamps and
+// shadows are looked for farther off the surface.
 fn light_at(s: Surface, flat_n: vec3f, room: vec3f) -> vec3f {
     let view = normalize(fr.eye - s.p);
     var sum = room * s.ao;
