@@ -23,6 +23,14 @@ struct Light {
     aim: vec4f,  // w: cosine of half the cone, below -1 all round
 }
 
+// The same in few words, since a processor fetches each by itself: see light_of.
+struct PackedLight {
+    pos: vec3f,
+    reach: u32,
+    col: u32,
+    aim: u32,
+}
+
 struct Inst {
     r0: vec4f,
     r1: vec4f,
@@ -143,7 +151,7 @@ struct Kept {
 }
 
 @group(0) @binding(0) var<uniform> fr: Frame;
-@group(0) @binding(1) var<storage, read> lights: array<Light>;
+@group(0) @binding(1) var<storage, read> lights: array<PackedLight>;
 @group(0) @binding(2) var<storage, read> cells: array<u32>;
 @group(0) @binding(3) var shadow_map: texture_depth_2d;
 @group(0) @binding(4) var shadow_cmp: sampler_comparison;
@@ -256,11 +264,11 @@ fn dist_of(d: f32, far: f32) -> f32 {
     return NEAR / (1.0 - d * (far - NEAR) / far);
 }
 
-// A bright pool at the source, a long soft tail, exactly 0 at the radius.
-fn falloff(d: f32, radius: f32) -> f32 {
-    let near = d / radius;
-    let w = saturate(1.0 - near * near * near * near);
-    return w * w / (1.0 + d * d / 9025.0);
+// A bright pool at the source, a long soft tail, exactly 0 at the radius. Of a distance's square.
+fn falloff(d2: f32, radius: f32) -> f32 {
+    let near = d2 / (radius * radius);
+    let w = saturate(1.0 - near * near);
+    return w * w / (1.0 + d2 / 9025.0);
 }
 
 fn linear(c: vec3f) -> vec3f {
@@ -305,7 +313,7 @@ fn vs_screen(@builtin(vertex_index) i: u32) -> ScreenOut {
 }
 
 // For a processor, which works through a program for every pixel that it is drawn on, seen or not:
-// the screen in tiles of 8 x 8 pixels, without those where there is nothing to do.
+// the screen in tiles of 16 x 16 pixels, without those where there is nothing to do.
 struct Tile {
     size: vec2f,  // of the picture
     low: vec2f,   // the tile's first pixel
@@ -313,8 +321,8 @@ struct Tile {
 
 fn tile_of(i: u32) -> Tile {
     let size = textureDimensions(drawn_depth);
-    let across = (size.x + 7u) / 8u;
-    return Tile(vec2f(size), vec2f(vec2u((i / 6u) % across, i / 6u / across) * 8u));
+    let across = (size.x + 15u) / 16u;
+    return Tile(vec2f(size), vec2f(vec2u((i / 6u) % across, i / 6u / across) * 16u));
 }
 
 // The least and the greatest depth in a square of `side` x `side` pairs of pixels.
@@ -331,7 +339,7 @@ fn depth_range(low: vec2f, side: u32, size: vec2f) -> vec2f {
 
 fn tile_corner(i: u32, tile: Tile, drawn_on: bool) -> ScreenOut {
     let corner = vec2f(vec2u((0x1Au >> (i % 6u)) & 1u, (0x34u >> (i % 6u)) & 1u));
-    let uv = (tile.low + 8.0 * corner) / tile.size;
+    let uv = (tile.low + 16.0 * corner) / tile.size;
     let p = (2.0 * uv - 1.0) * vec2f(1.0, -1.0);
     return ScreenOut(vec4f(select(vec2f(2.0), p, drawn_on), 0.0, 1.0), uv);
 }
@@ -340,20 +348,20 @@ fn tile_corner(i: u32, tile: Tile, drawn_on: bool) -> ScreenOut {
 @vertex
 fn vs_open(@builtin(vertex_index) i: u32) -> ScreenOut {
     let tile = tile_of(i);
-    return tile_corner(i, tile, depth_range(tile.low, 4u, tile.size).x <= 0.0);
+    return tile_corner(i, tile, depth_range(tile.low, 8u, tile.size).x <= 0.0);
 }
 
 // Where anything else is seen.
 @vertex
 fn vs_covered(@builtin(vertex_index) i: u32) -> ScreenOut {
     let tile = tile_of(i);
-    return tile_corner(i, tile, depth_range(tile.low, 4u, tile.size).y > 0.0);
+    return tile_corner(i, tile, depth_range(tile.low, 8u, tile.size).y > 0.0);
 }
 
 // Whether a pixel of the tile may lie beside one that is much farther away: see rimmed and
 // figure_before.
 fn has_lines(tile: Tile) -> bool {
-    let depth = depth_range(tile.low - 2.0, 6u, tile.size);
+    let depth = depth_range(tile.low - 2.0, 10u, tile.size);
     return depth.y > 0.5 || depth.y * (1.0 - 10.0 * depth.x) > 1.09 * depth.x;
 }
 
@@ -422,6 +430,14 @@ fn sea_colour() -> vec3f {
     return far_haze() * vec3f(1.45, 1.35, 1.55) + 0.012 * fr.sun_col;
 }
 
+fn light_of(i: u32) -> Light {
+    let packed = lights[i];
+    let fine = vec3f(vec3u(packed.col, packed.col >> 9u, packed.col >> 18u) & vec3u(511u));
+    let scale = bitcast<f32>(((packed.col >> 27u) + 103u) << 23u);
+    return Light(packed.pos, f32(packed.reach >> 12u) / 16.0, scale * fine,
+                 f32(packed.reach & 4095u) - 1.0, unpack4x8snorm(packed.aim));
+}
+
 // Share of a lamp that arrives: 1 without anything in its way.
 fn lamp_shadow(l: Light, p: vec3f, n: vec3f, seed: f32) -> f32 {
     if (l.slot < 0.0) {
@@ -433,22 +449,14 @@ fn lamp_shadow(l: Light, p: vec3f, n: vec3f, seed: f32) -> f32 {
     let texel = 2.0 * max(reach.x, max(reach.y, reach.z)) / tile;
     let d = to + n * (0.6 + 1.3 * texel);  // off the surface, by more where texels are larger
     let a = abs(d);
-    var m: f32;
-    var face: f32;
-    var uv: vec2f;
-    if (a.x >= a.y && a.x >= a.z) {
-        m = a.x;
-        face = select(1.0, 0.0, d.x > 0.0);
-        uv = vec2f(select(d.z, -d.z, d.x > 0.0), -d.y);
-    } else if (a.y >= a.z) {
-        m = a.y;
-        face = select(3.0, 2.0, d.y > 0.0);
-        uv = vec2f(d.x, select(-d.z, d.z, d.y > 0.0));
-    } else {
-        m = a.z;
-        face = select(5.0, 4.0, d.z > 0.0);
-        uv = vec2f(select(-d.x, d.x, d.z > 0.0), -d.y);
-    }
+    let m = max(a.x, max(a.y, a.z));
+    let on_x = a.x >= max(a.y, a.z);
+    let on_y = !on_x && a.y >= a.z;
+    let ahead = select(select(d.z, d.y, on_y), d.x, on_x) > 0.0;
+    let face = select(select(4.0, 2.0, on_y), 0.0, on_x) + select(1.0, 0.0, ahead);
+    let turned = select(-d, d, ahead);
+    let uv = vec2f(select(select(turned.x, d.x, on_y), -turned.z, on_x),
+                   select(-d.y, turned.z, on_y));
     if (m <= NEAR) {
         return 1.0;
     }
@@ -528,15 +536,12 @@ fn sun_shadow(p: vec3f, n: vec3f, seed: f32) -> f32 {
 // before their shadow is looked up.
 fn open_light(l: Light, s: Surface, view: vec3f, flat_n: vec3f) -> vec3f {
     let to = l.pos - s.p;
-    let d = length(to);
-    if (d >= l.radius) {
+    let d2 = dot(to, to);
+    if (d2 >= l.radius * l.radius || dot(flat_n, to) <= 0.0) {  // the face decides, not its relief
         return vec3f(0.0);
     }
-    let dir = to / max(d, 0.001);
-    if (dot(flat_n, dir) <= 0.0) {  // the face decides, not its relief
-        return vec3f(0.0);
-    }
-    var k = falloff(d, l.radius);
+    let dir = to * inverseSqrt(max(d2, 1e-6));
+    var k = falloff(d2, l.radius);
     if (l.aim.w > -1.0) {
         // A bright cone with a soft rim; a little spills out of the housing.
         k *= 0.02 + smoothstep(l.aim.w, mix(l.aim.w, 1.0, 0.45), dot(-dir, l.aim.xyz));
@@ -583,7 +588,7 @@ fn ambient(p: vec3f, n: vec3f, seed: f32) -> vec3f {
 
 // First word of the list of lamps that reach the cell of a point.
 fn cell_head(xz: vec2f) -> u32 {
-    let c = clamp(vec2i(floor(xz / 64.0)), vec2i(0), vec2i(fr.grid.xy) - 1);
+    let c = max(min(vec2i(floor(xz / 64.0)), vec2i(fr.grid.xy) - 1), vec2i(0));
     return (u32(c.y) * fr.grid.x + u32(c.x)) * 2u;
 }
 
@@ -606,7 +611,7 @@ fn few_lights(s: Surface, view: vec3f, flat_n: vec3f, first: u32, count: u32, be
     loop {
         let is_lamp = k < count;
         let i = select(torch, cells[select(0u, first + k, is_lamp)], is_lamp);
-        sum += one_light(lights[i], s, view, flat_n) * select(beam, 1.0, is_lamp);
+        sum += one_light(light_of(i), s, view, flat_n) * select(beam, 1.0, is_lamp);
         k++;
         continuing {
             break if k > count;
@@ -616,7 +621,7 @@ fn few_lights(s: Surface, view: vec3f, flat_n: vec3f, first: u32, count: u32, be
     let others = moving[here + 1u];
     k = 0u;
     loop {
-        let light = open_light(lights[moving[moving[here] + k]], s, view, flat_n);
+        let light = open_light(light_of(moving[moving[here] + k]), s, view, flat_n);
         sum += select(vec3f(0.0), light, k < others);
         k++;
         continuing {
@@ -648,7 +653,7 @@ fn light_at(s: Surface, flat_n: vec3f, room: vec3f) -> vec3f {
             }
             let share = select(1.0, beam, i == torch);
             if (share > 0.0) {
-                sum += one_light(lights[i], s, view, flat_n) * share;
+                sum += one_light(light_of(i), s, view, flat_n) * share;
             }
         }
     }
@@ -1884,13 +1889,13 @@ fn strongest(q: vec2i, depth: f32) -> Near {
         if (i == torch) {  // it lights everything alike
             continue;
         }
-        let l = lights[i];
+        let l = light_of(i);
         let v = l.pos - p;
         let far = length(v);
         if (far >= l.radius) {
             continue;
         }
-        var strength = falloff(far, l.radius);
+        var strength = falloff(far * far, l.radius);
         if (l.aim.w > -1.0) {
             // A spot lamp rims what stands beside its beam as well.
             strength *= 0.35 +

@@ -34,3 +34,15 @@ TEST(RenderLights, CellsListTheLightsThatReachThem) {
     }
     EXPECT_EQ(listed(96, 96), std::vector<uint32_t>{1});  // and nothing that is far away
 }
+
+// Lamps that fade out keep their hue to the end.
+TEST(RenderLights, PackedColoursKeepTheirHue) {
+    for (float strength = 16; strength > 0.001f; strength *= 0.83f) {
+        const Vec3 colour = strength * Vec3(1, 0.7f, 0.31f);
+        const uint32_t packed = light_pack({.col = colour}).colour;
+        const auto part = [packed](int first) {
+            return std::ldexp(float(packed >> first & 511), int(packed >> 27) - 24);
+        };
+        EXPECT_LT(length(Vec3(part(0), part(9), part(18)) - colour), 0.003f * strength) << strength;
+    }
+}

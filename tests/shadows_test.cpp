@@ -4,6 +4,7 @@
 #include "levels/levels_parse.h"
 #include "levels/world.h"
 #include "offscreen.h"
+#include "render/render_lights.h"
 #include "render/render_shadows.h"
 #include "render/shader_text.h"
 #include "small_game.h"
@@ -16,7 +17,7 @@ constexpr std::string_view ASK = R"(
 @fragment
 fn fs_ask(in: ScreenOut) -> @location(0) vec4f {
     let point = lights[100u + u32(in.clip.x)].pos;
-    return vec4f(lamp_shadow(lights[0], point, vec3f(0.0), 0.0));
+    return vec4f(lamp_shadow(light_of(0u), point, vec3f(0.0), 0.0));
 }
 )";
 
@@ -47,11 +48,11 @@ void submit(const RenderDevice& card, gpu::CommandEncoder encoder) {
 
 // For each point '*' where the light of the first lamp arrives, '.' where it does not.
 std::string lit(const Renderer& renderer, const std::vector<Vec3>& points) {
-    std::vector<Light> records;
+    std::vector<PackedLight> records;
     for (const Vec3 point : points) records.push_back({.pos = point});
     gpu::queue_write_buffer(renderer.card.queue, renderer.level->lights,
-                            FIRST_POINT * sizeof(Light), records.data(),
-                            records.size() * sizeof(Light));
+                            FIRST_POINT * sizeof(PackedLight), records.data(),
+                            records.size() * sizeof(PackedLight));
     const uint32_t count = uint32_t(points.size());
     const Picture answer =
         gpu_target_make(renderer.card.device, count, 1, renderer.card.colour_format);

@@ -277,7 +277,8 @@ enum class RequestDeviceStatus : uint32_t { success = 1, callback_cancelled = 2,
 enum class SType : uint32_t {
     shader_source_wgsl = 2,
     surface_source_xlib_window = 6,
-    surface_source_wayland_surface = 7
+    surface_source_wayland_surface = 7,
+    toggles = 0x5000A
 };
 
 enum class SamplerBindingType : uint32_t {
@@ -616,6 +617,13 @@ struct DeviceDescriptor {
     QueueDescriptor default_queue{};
     DeviceLostCallbackInfo device_lost_callback_info{};
     UncapturedErrorCallbackInfo uncaptured_error_callback_info{};
+};
+
+// By name, what the library does in another way than usual.
+struct Toggles {
+    ChainedStruct chain = {.s_type = SType::toggles};
+    List<const char*> enabled{};
+    List<const char*> disabled{};
 };
 
 struct Extent3D {

@@ -113,6 +113,11 @@ std::expected<void, std::string> device_open(RenderDevice& card) {
                                       .userdata1 = card.lost.get()                                }
     };
     if (card.stamps) wanted.required_features = stamps;
+    // A processor would ask at every number that the shader reads whether it is there: a fifth of
+    // the time. All that the shader counts with is checked before it is sent.
+    const char* const unasked[] = {"disable_robustness"};
+    const gpu::Toggles toggles{.enabled = unasked};
+    if (card.software) wanted.next = &toggles.chain;
     Answer<gpu::Device> answer;
     gpu::adapter_request_device(
         card.adapter, wanted,

@@ -214,7 +214,9 @@ void render_frame_send(const Renderer& renderer, Frame& frame) {
                   [&frame](const DrawItem& item) { return !item_fits(frame.models, item); });
     smears_fit(frame.models.insts);
     gpu::queue_write_buffer(card.queue, to.frame, 0, &uniform, sizeof uniform);
-    list_upload(card, renderer.level->lights, frame.lights, renderer.level->light_limit);
+    std::vector<PackedLight> lights(frame.lights.size());
+    std::ranges::transform(frame.lights, lights.begin(), light_pack);
+    list_upload(card, renderer.level->lights, lights, renderer.level->light_limit);
     if (card.software) lights_by_cell_upload(renderer, frame);
     list_upload(card, to.insts, frame.models.insts, INST_LIMIT);
     list_upload(card, to.bones, frame.models.bones, BONE_LIMIT);

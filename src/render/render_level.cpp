@@ -5,6 +5,7 @@
 
 #include "base/parallel.h"
 #include "render/render.h"
+#include "render/render_lights.h"
 #include "textures/station_tex.h"
 
 namespace {
@@ -178,7 +179,7 @@ void lights_make(LevelGpu& out, const RenderDevice& card, const SectorScene& sec
         gpu_buffer_of<uint32_t>(card, BufferUsage::storage, sector.lamps_of_cells.lists);
     out.light_limit = std::max(sector.identity.lamps + MOVING_LIGHTS, LEAST_LIGHTS);
     out.lights = gpu_buffer_make(card.device, BufferUsage::storage | BufferUsage::copy_dst,
-                                 out.light_limit * sizeof(Light));
+                                 out.light_limit * sizeof(PackedLight));
     const auto& [key, width, height, lamps] = sector.identity;
     const size_t room = card.software ? (2 + out.light_limit - lamps) * width * height : 0;
     out.moving_lights = gpu_buffer_make(card.device, BufferUsage::storage | BufferUsage::copy_dst,
@@ -241,7 +242,7 @@ ShadowAtlasSize shadow_atlas_size(size_t lamps) {
 LevelGpu level_gpu_bare(const Renderer& renderer) {
     const RenderDevice& card = renderer.card;
     LevelGpu out;
-    out.lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(Light));
+    out.lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(PackedLight));
     out.cell_lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(uint32_t));
     out.moving_lights = gpu_buffer_make(card.device, BufferUsage::storage, sizeof(uint32_t));
     out.shadow_atlas = gpu_target_make(card.device, 1, 1, gpu::TextureFormat::depth16unorm);

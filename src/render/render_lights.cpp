@@ -47,7 +47,32 @@ void each_cell_reached(const Light& light, size_t width, size_t height, Visit vi
     }
 }
 
+// No part may be below 0.
+uint32_t colour_pack(Vec3 colour) {
+    constexpr int BITS = 9, LOWEST = -15;
+    int exponent = 0;
+    std::frexp(std::max({colour.x, colour.y, colour.z}), &exponent);
+    exponent = std::clamp(exponent, LOWEST, LOWEST + 31);
+    const auto part = [exponent](float value) {
+        return std::min(round_to<uint32_t>(std::ldexp(value, BITS - exponent)), 511u);
+    };
+    return part(colour.x) | part(colour.y) << 9 | part(colour.z) << 18 |
+           uint32_t(exponent - LOWEST) << 27;
+}
+
+uint32_t snorm_pack(float value) {
+    return uint8_t(round_to<int8_t>(clamp(value, -1, 1) * 127));
+}
+
 }  // namespace
+
+PackedLight light_pack(const Light& light) {
+    return {.pos = light.pos,
+            .reach = round_to<uint32_t>(light.radius * 16) << 12 | uint32_t(light.slot + 1),
+            .colour = colour_pack(light.col),
+            .aim = snorm_pack(light.aim.x) | snorm_pack(light.aim.y) << 8 |
+                   snorm_pack(light.aim.z) << 16 | snorm_pack(light.aim.w) << 24};
+}
 
 std::vector<uint32_t> lights_by_cell(std::span<const Light> lights, size_t first, size_t width,
                                      size_t height) {

@@ -33,7 +33,7 @@ void screen_draw(gpu::RenderPassEncoder pass, gpu::RenderPipeline pipeline) {
 
 // Those tiles of the picture in which there is something to do, where a processor draws.
 void tiles_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
-    constexpr uint32_t TILE = 8;  // pixels, as in the shader
+    constexpr uint32_t TILE = 16;  // pixels, as in the shader
     const auto tiles = [](uint32_t pixels) { return (pixels + TILE - 1) / TILE; };
     const RenderTargets& targets = renderer.targets;
     gpu::pass_set_pipeline(pass, renderer.pipelines[which]);
@@ -130,10 +130,14 @@ void surfaces_pass(Renderer& renderer, gpu::CommandEncoder encoder, const Frame&
     gpu::pass_end(pass);
 }
 
+// Indoors nearly all of the picture is covered, and one triangle costs less than many tiles.
 void light_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
     depths_set(renderer, pass, 0, 0.5f);
     group_set(pass, 1, renderer.targets.kept_group);
-    tiles_draw(renderer, pass, which);
+    if (which == Pipeline::light_indoors)
+        screen_draw(pass, renderer.pipelines[which]);
+    else
+        tiles_draw(renderer, pass, which);
 }
 
 // Without a sky, where a processor draws.

@@ -162,7 +162,7 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_world",        "fs_pools",         Vertices::world,  Groups::scene,   nullptr, Depth::write       },
     {"vs_model",        "fs_model",         Vertices::model,  Groups::scene,   nullptr, Depth::write       },
     {"vs_covered",      "fs_light",         Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
-    {"vs_covered",      "fs_light",         Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
+    {"vs_screen",       "fs_light",         Vertices::none,   Groups::kept,    nullptr, Depth::covered     },
     {"vs_sprite",       "fs_icon",          Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
     {"vs_sprite",       "fs_glow",          Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
     {"vs_sprite",       "fs_smoke",         Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },

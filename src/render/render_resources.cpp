@@ -77,9 +77,10 @@ RenderResources render_resources_make(const RenderDevice& card, const RenderPipe
     const uint32_t spare = card.software ? SUN_MAP_SIDE : 1;  // cards make do with one
     out.sun_maps = {gpu_target_make(card.device, SUN_MAP_SIDE, SUN_MAP_SIDE, SHADOW_FORMAT),
                     gpu_target_make(card.device, spare, spare, SHADOW_FORMAT)};
-    out.shadow_sampler =
-        sampler_make(card.device, gpu::FilterMode::linear, gpu::MipmapFilterMode::nearest,
-                     gpu::CompareFunction::less_equal);
+    // Four texels cost a processor more than one, and it breaks the edges into a raster anyway.
+    const auto shadow_filter = card.software ? gpu::FilterMode::nearest : gpu::FilterMode::linear;
+    out.shadow_sampler = sampler_make(card.device, shadow_filter, gpu::MipmapFilterMode::nearest,
+                                      gpu::CompareFunction::less_equal);
     out.smooth_sampler =
         sampler_make(card.device, gpu::FilterMode::linear, gpu::MipmapFilterMode::linear);
     out.pixel_sampler =
