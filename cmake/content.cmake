@@ -35,6 +35,9 @@ target_link_libraries(content PUBLIC base)
 
 file(GLOB level_plans CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/assets/levels/*)
 content_family(rigs)
+if(PRECOMPILE)
+    target_precompile_headers(forge_rigs PRIVATE ${CMAKE_SOURCE_DIR}/tools/forge/rigs/kit.h)
+endif()
 # The program's own readers check the levels and bake the models.
 content_family(levels ${level_plans} ${CONTENT_DIR}/rigs.S)
 content_family(models ${CONTENT_DIR}/rigs.S)

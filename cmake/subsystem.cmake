@@ -8,15 +8,20 @@ else()
 endif()
 if(PRECOMPILE)
     # The compiler no longer sees which strings are the standard library's own, and misjudges them.
-    add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)
+    add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow
+        -Wno-stringop-overread)
 endif()
 
 function(records_precompile name)
     if(NOT PRECOMPILE)
         return()
     endif()
+    set(often <algorithm> <cmath> <functional> <map> <fmt/format.h>)
     if(name STREQUAL game)
-        target_precompile_headers(game PRIVATE ${CMAKE_SOURCE_DIR}/src/game/game.h)
+        target_precompile_headers(game PRIVATE ${often} ${CMAKE_SOURCE_DIR}/src/game/game.h)
+    elseif(name STREQUAL tests)
+        target_precompile_headers(tests PRIVATE
+            ${often} <gtest/gtest.h> ${CMAKE_SOURCE_DIR}/tests/small_game.h)
     else()
         target_precompile_headers(${name} REUSE_FROM game)
     endif()
