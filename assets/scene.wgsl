@@ -1792,6 +1792,28 @@ fn bullet_hole(s: Spot, mark: f32) -> vec4f {
     return vec4f(select(vec3f(0.05, 0.042, 0.045), vec3f(0.012, 0.010, 0.012), edge < 0.42), mark);
 }
 
+fn painted(drawn: Drawn, in: SpriteOut) -> vec4f {
+    if (drawn.level == GONE || ((in.kind.x & 255u) < SPLASH && is_thinned(in.p, in.clip.xy))) {
+        discard;
+    } else if (drawn.level == DARK) {
+        return vec4f(drawn.dark, DIM);
+    }
+    return vec4f(flame(drawn.level, in.col.rgb), mark_of(in.kind));
+}
+
+// The middle of the picture's own pixel, -1 to 1.
+fn middle_of(cell: vec2f, kind: vec2u) -> vec2f {
+    return (cell + 0.5) / f32(kind.y >> 16u) * 2.0 - 1.0;
+}
+
+// Fire and smoke fill much of a fight. A processor would work out all other drawings for them, too.
+@fragment
+fn fs_heap(in: SpriteOut) -> @location(0) vec4f {
+    let q = middle_of(floor(f32(in.kind.y >> 16u) * in.uv), in.kind);
+    let seed = f32(in.kind.y & 0xFFFFu);
+    return painted(heap(in.p, q, in.col.a, seed, (in.kind.x & 255u) == FIRE), in);
+}
+
 @fragment
 fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
     let kind = in.kind.x & 255u;
@@ -1800,9 +1822,8 @@ fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
         return vec4f(in.col.rgb, mark);
     }
     let t = in.col.a;
-    let grid = f32(in.kind.y >> 16u);
-    let cell = floor(grid * in.uv);
-    let q = (cell + 0.5) / grid * 2.0 - 1.0;
+    let cell = floor(f32(in.kind.y >> 16u) * in.uv);
+    let q = middle_of(cell, in.kind);
     let seed = f32(in.kind.y & 0xFFFFu);
     var drawn: Drawn;
     if (kind == ORB) {
@@ -1824,12 +1845,7 @@ fn fs_flat(in: SpriteOut) -> @location(0) vec4f {
     } else {
         drawn = heap(in.p, q, t, seed, kind == FIRE);
     }
-    if (drawn.level == GONE || (kind < SPLASH && is_thinned(in.p, in.clip.xy))) {
-        discard;
-    } else if (drawn.level == DARK) {
-        return vec4f(drawn.dark, DIM);
-    }
-    return vec4f(flame(drawn.level, in.col.rgb), mark);
+    return painted(drawn, in);
 }
 
 // --- Grade and present ---

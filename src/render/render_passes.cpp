@@ -68,6 +68,27 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Fra
     for (const DrawRun& run : runs) vertices_draw(pass, run.first, run.end);
 }
 
+bool is_heap(const SpriteVert& corner) {
+    const SpriteShape shape{uint8_t(corner.kind.shape)};
+    return shape == SpriteShape::fire || shape == SpriteShape::smoke;
+}
+
+// In their order, which hides far ones behind near ones.
+void flats_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
+                std::span<const SpriteVert> flats, size_t first) {
+    if (!renderer.pipelines.light_follows) return vertices_draw(pass, first, first + flats.size());
+    for (auto rest = flats.begin(); rest != flats.end();) {
+        const bool heap = is_heap(*rest);
+        const auto end = std::find_if(rest, flats.end(), [heap](const SpriteVert& corner) {
+            return is_heap(corner) != heap;
+        });
+        gpu::pass_set_pipeline(pass, renderer.pipelines[heap ? Pipeline::heap : Pipeline::flat]);
+        vertices_draw(pass, first + size_t(rest - flats.begin()),
+                      first + size_t(end - flats.begin()));
+        rest = end;
+    }
+}
+
 void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
                   const SpriteBuilder& sprites) {
     gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
@@ -76,7 +97,10 @@ void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
         const size_t end = std::min(first + list.size(), SPRITE_VERTEX_LIMIT);
         if (first == end) return;
         gpu::pass_set_pipeline(pass, renderer.pipelines[pipeline]);
-        vertices_draw(pass, first, end);
+        if (pipeline == Pipeline::flat)
+            flats_draw(renderer, pass, std::span(list).first(end - first), first);
+        else
+            vertices_draw(pass, first, end);
         first = end;
     };
     draw(sprites.icons, Pipeline::icon);

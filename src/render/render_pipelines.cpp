@@ -167,6 +167,7 @@ constexpr PipelineRow PIPELINE_TABLE[PIPELINE_COUNT] = {
     {"vs_sprite",       "fs_glow",          Vertices::sprite, Groups::scene,   &ADD,    Depth::test        },
     {"vs_sprite",       "fs_smoke",         Vertices::sprite, Groups::scene,   &SMOKE,  Depth::test        },
     {"vs_flat",         "fs_flat",          Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
+    {"vs_flat",         "fs_heap",          Vertices::sprite, Groups::scene,   nullptr, Depth::test        },
     {"vs_screen",       "fs_space",         Vertices::none,   Groups::scene,   nullptr, Depth::test        },
     {"vs_screen",       "fs_dusk",          Vertices::none,   Groups::scene,   nullptr, Depth::test        },
     {"vs_screen",       "fs_vista",         Vertices::none,   Groups::scene,   nullptr, Depth::test        },
@@ -195,6 +196,11 @@ constexpr bool is_sky(Pipeline which) {
 // The first three where light follows.
 constexpr auto KEPT_FRAGMENTS =
     std::to_array<const char*>({"fs_world_kept", "fs_pools_kept", "fs_model_kept"});
+
+constexpr bool needs_processor(Pipeline which) {
+    return which == Pipeline::light || which == Pipeline::heap || is_indoors(which) ||
+           which == Pipeline::grade_unlined;
+}
 
 using PipelineLayouts = std::array<gpu::Held<gpu::PipelineLayout>, 5>;  // by Groups
 
@@ -288,15 +294,10 @@ RenderPipelines render_pipelines_begin(const RenderDevice& card, uint32_t sample
     groups_make(device, out);
     const PipelineLayouts layouts = layouts_make(device, out);
     out.light_follows = card.software && samples == 1;
-    const auto is_needed = [&out](size_t i) {
-        const Pipeline which{uint8_t(i)};
-        return out.light_follows ||
-               (which != Pipeline::light && !is_indoors(which) && which != Pipeline::grade_unlined);
-    };
     out.answers = std::make_unique<PipelineAnswers>();
     PipelineAnswers& answers = *out.answers;
     for (size_t i = 0; i < PIPELINE_COUNT; ++i) {
-        if (!is_needed(i)) continue;
+        if (needs_processor(Pipeline(i)) && !out.light_follows) continue;
         answers[i].wanted = true;
         if (out.light_follows && i < KEPT_FRAGMENTS.size()) {
             kept_pipeline_start(device, shader, i, layouts, answers[i]);

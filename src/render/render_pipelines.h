@@ -20,6 +20,7 @@ enum class Pipeline : uint8_t {
     glow,
     smoke,
     flat,
+    heap,   // fire and smoke among these, where a processor draws
     space,  // behind the windows of the station; the next four are skies, by the sector's own
     dusk,
     vista,
@@ -35,7 +36,7 @@ enum class Pipeline : uint8_t {
     model_shadow,
     clear,  // resets a tile of the shadow atlas
 };
-constexpr size_t PIPELINE_COUNT = 23;
+constexpr size_t PIPELINE_COUNT = 24;
 
 // A processor lights each pixel of the picture once, after all surfaces. Until then two pictures of
 // this format keep what the pixel shows.
