@@ -313,7 +313,7 @@ fn vs_screen(@builtin(vertex_index) i: u32) -> ScreenOut {
 }
 
 // For a processor, which works through a program for every pixel that it is drawn on, seen or not:
-// the screen in tiles of 16 x 16 pixels, without those where there is nothing to do.
+// the screen in tiles, without those where there is nothing to do.
 struct Tile {
     size: vec2f,  // of the picture
     low: vec2f,   // the tile's first pixel
@@ -321,8 +321,8 @@ struct Tile {
 
 fn tile_of(i: u32) -> Tile {
     let size = textureDimensions(drawn_depth);
-    let across = (size.x + 15u) / 16u;
-    return Tile(vec2f(size), vec2f(vec2u((i / 6u) % across, i / 6u / across) * 16u));
+    let across = (size.x + TILE - 1u) / TILE;
+    return Tile(vec2f(size), vec2f(vec2u((i / 6u) % across, i / 6u / across) * TILE));
 }
 
 // The least and the greatest depth in a square of `side` x `side` pairs of pixels.
@@ -339,7 +339,7 @@ fn depth_range(low: vec2f, side: u32, size: vec2f) -> vec2f {
 
 fn tile_corner(i: u32, tile: Tile, drawn_on: bool) -> ScreenOut {
     let corner = vec2f(vec2u((0x1Au >> (i % 6u)) & 1u, (0x34u >> (i % 6u)) & 1u));
-    let uv = (tile.low + 16.0 * corner) / tile.size;
+    let uv = (tile.low + f32(TILE) * corner) / tile.size;
     let p = (2.0 * uv - 1.0) * vec2f(1.0, -1.0);
     return ScreenOut(vec4f(select(vec2f(2.0), p, drawn_on), 0.0, 1.0), uv);
 }
@@ -348,20 +348,20 @@ fn tile_corner(i: u32, tile: Tile, drawn_on: bool) -> ScreenOut {
 @vertex
 fn vs_open(@builtin(vertex_index) i: u32) -> ScreenOut {
     let tile = tile_of(i);
-    return tile_corner(i, tile, depth_range(tile.low, 8u, tile.size).x <= 0.0);
+    return tile_corner(i, tile, depth_range(tile.low, TILE / 2u, tile.size).x <= 0.0);
 }
 
 // Where anything else is seen.
 @vertex
 fn vs_covered(@builtin(vertex_index) i: u32) -> ScreenOut {
     let tile = tile_of(i);
-    return tile_corner(i, tile, depth_range(tile.low, 8u, tile.size).y > 0.0);
+    return tile_corner(i, tile, depth_range(tile.low, TILE / 2u, tile.size).y > 0.0);
 }
 
 // Whether a pixel of the tile may lie beside one that is much farther away: see rimmed and
 // figure_before.
 fn has_lines(tile: Tile) -> bool {
-    let depth = depth_range(tile.low - 2.0, 10u, tile.size);
+    let depth = depth_range(tile.low - 2.0, TILE / 2u + 2u, tile.size);
     return depth.y > 0.5 || depth.y * (1.0 - 10.0 * depth.x) > 1.09 * depth.x;
 }
 

@@ -5,6 +5,7 @@
 
 #include "render/render.h"
 #include "render/render_shadows.h"
+#include "render/shader_text.h"
 
 namespace {
 
@@ -33,8 +34,7 @@ void screen_draw(gpu::RenderPassEncoder pass, gpu::RenderPipeline pipeline) {
 
 // Those tiles of the picture in which there is something to do, where a processor draws.
 void tiles_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, Pipeline which) {
-    constexpr uint32_t TILE = 16;  // pixels, as in the shader
-    const auto tiles = [](uint32_t pixels) { return (pixels + TILE - 1) / TILE; };
+    const auto tiles = [](uint32_t pixels) { return (pixels + PICTURE_TILE - 1) / PICTURE_TILE; };
     const RenderTargets& targets = renderer.targets;
     gpu::pass_set_pipeline(pass, renderer.pipelines[which]);
     gpu::pass_draw(pass, 6 * tiles(targets.picture_width) * tiles(targets.picture_height), 1, 0, 0);
@@ -68,25 +68,12 @@ void world_draw(const Renderer& renderer, gpu::RenderPassEncoder pass, const Fra
     for (const DrawRun& run : runs) vertices_draw(pass, run.first, run.end);
 }
 
-bool is_heap(const SpriteVert& corner) {
+// A processor has a shorter program for fire and smoke among the flat ones.
+Pipeline pipeline_of(const Renderer& renderer, Pipeline list, const SpriteVert& corner) {
+    if (list != Pipeline::flat || !renderer.pipelines.light_follows) return list;
     const SpriteShape shape{uint8_t(corner.kind.shape)};
-    return shape == SpriteShape::fire || shape == SpriteShape::smoke;
-}
-
-// In their order, which hides far ones behind near ones.
-void flats_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
-                std::span<const SpriteVert> flats, size_t first) {
-    if (!renderer.pipelines.light_follows) return vertices_draw(pass, first, first + flats.size());
-    for (auto rest = flats.begin(); rest != flats.end();) {
-        const bool heap = is_heap(*rest);
-        const auto end = std::find_if(rest, flats.end(), [heap](const SpriteVert& corner) {
-            return is_heap(corner) != heap;
-        });
-        gpu::pass_set_pipeline(pass, renderer.pipelines[heap ? Pipeline::heap : Pipeline::flat]);
-        vertices_draw(pass, first + size_t(rest - flats.begin()),
-                      first + size_t(end - flats.begin()));
-        rest = end;
-    }
+    const bool is_heap = shape == SpriteShape::fire || shape == SpriteShape::smoke;
+    return is_heap ? Pipeline::heap : list;
 }
 
 void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
@@ -94,14 +81,17 @@ void sprites_draw(const Renderer& renderer, gpu::RenderPassEncoder pass,
     gpu::pass_set_vertex_buffer(pass, 0, renderer.resources.sprite_vertices, 0, gpu::WHOLE_SIZE);
     size_t first = 0;
     const auto draw = [&](const std::vector<SpriteVert>& list, Pipeline pipeline) {
-        const size_t end = std::min(first + list.size(), SPRITE_VERTEX_LIMIT);
-        if (first == end) return;
-        gpu::pass_set_pipeline(pass, renderer.pipelines[pipeline]);
-        if (pipeline == Pipeline::flat)
-            flats_draw(renderer, pass, std::span(list).first(end - first), first);
-        else
+        const size_t start = first, limit = std::min(start + list.size(), SPRITE_VERTEX_LIMIT);
+        while (first < limit) {  // in their order, which hides far ones behind near ones
+            const auto which = [&](size_t i) {
+                return pipeline_of(renderer, pipeline, list[i - start]);
+            };
+            size_t end = first + 1;
+            while (end < limit && which(end) == which(first)) ++end;
+            gpu::pass_set_pipeline(pass, renderer.pipelines[which(first)]);
             vertices_draw(pass, first, end);
-        first = end;
+            first = end;
+        }
     };
     draw(sprites.icons, Pipeline::icon);
     gpu::pass_set_blend_constant(pass, {0.25, 0.25, 0.25, 0.25});  // the mark that smoke leaves

@@ -33,6 +33,7 @@ constexpr auto SHADER_NUMBERS = std::to_array<ShaderNumber>({
     {"C_GLOW",      GLOW_BIT                  },
     {"C_TEX",       SKIN_BIT                  },
     {"PLASMA",      PLASMA_PICTURE            },
+    {"TILE",        PICTURE_TILE              },
 });
 
 // What the compiler writes as "Value = SpriteShape::halo" becomes HALO.
