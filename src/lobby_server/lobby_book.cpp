@@ -1,9 +1,12 @@
 #include "lobby_server/lobby_book.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <openssl/sha.h>
 
 #include <algorithm>
 #include <random>
+#include <span>
 
 #include "base/json.h"
 #include "base/text.h"
@@ -19,6 +22,7 @@ constexpr size_t MOST_GAMES = 1000;
 constexpr size_t MOST_JOINS = 16;    // at a time, for one game
 constexpr long MOST_OWN_GAMES = 30;  // from one address: nobody takes all the room
 constexpr long MOST_OWN_JOINS = 8;
+constexpr long MOST_OWN_PIPES = 60;  // each may hold a megabyte that nobody fetches
 constexpr size_t MOST_PIPES = 4000;
 constexpr size_t MOST_RETURNING = 400;
 constexpr size_t LONGEST_TEXT = 48;
@@ -31,6 +35,14 @@ std::string random_hex() {
 
 bool is_hex(std::string_view text) {
     return text.size() == SECRET_LENGTH && text.find_first_not_of("0123456789abcdef") == text.npos;
+}
+
+// Whoever still has the key gets the game's id again, also from a lobby that has begun anew: by
+// that its guests know it. Nobody finds the key by the id.
+std::string id_of(const std::string& key) {
+    std::array<uint8_t, SHA256_DIGEST_LENGTH> hash{};
+    SHA256(reinterpret_cast<const uint8_t*>(key.data()), key.size(), hash.data());
+    return fmt::format("g{:02x}", fmt::join(std::span(hash).first(SECRET_LENGTH / 2), ""));
 }
 
 // Takes as long for a wrong secret as for the right one, so that nobody finds it letter by letter.
@@ -89,7 +101,7 @@ LobbyAnswer game_register(LobbyBook& book, const LobbyRequest& request, Instant 
         book.games, [&](const auto& game) { return game.second.address == request.address; });
     if (own == MOST_OWN_GAMES || book.games.size() == MOST_GAMES)
         return {503, R"({"reason":"busy","error":"too many games are open"})"};
-    BookedGame game{.key = random_hex(),
+    BookedGame game{.key = is_hex(request.key) ? std::string(request.key) : random_hex(),
                     .address = std::string(request.address),
                     .name = text_of(*json, "name"),
                     .version = text_of(*json, "netver"),
@@ -102,8 +114,7 @@ LobbyAnswer game_register(LobbyBook& book, const LobbyRequest& request, Instant 
         game.after = text_of(*options, "after");
         game.seat = json_whole(*options, "seat").value_or(0);
     }
-    // Not counted: a lobby that has begun anew must not give away ids that are still in use.
-    const std::string id = "g" + random_hex();
+    const std::string id = id_of(game.key);
     LobbyAnswer answer{201, fmt::format(R"({{"id":"{}","key":"{}"}})", id, game.key)};
     book.games[id] = std::move(game);
     return answer;
@@ -121,14 +132,17 @@ LobbyAnswer game_join(LobbyBook& book, BookedGame& game, const LobbyRequest& req
         return {409, R"({"reason":"version","error":"another version"})"};
     if (game.players >= game.most) return {409, R"({"reason":"full","error":"no seat is free"})"};
     const auto own = std::ranges::count(game.joins, request.address, &BookedJoin::address);
-    if (own == MOST_OWN_JOINS || game.joins.size() == MOST_JOINS || book.pipes.size() >= MOST_PIPES)
+    const auto own_pipes = std::ranges::count_if(
+        book.pipes, [&](const auto& pipe) { return pipe.second.address == request.address; });
+    if (own == MOST_OWN_JOINS || own_pipes >= MOST_OWN_PIPES || game.joins.size() == MOST_JOINS ||
+        book.pipes.size() >= MOST_PIPES)
         return {503, R"({"reason":"busy","error":"too many ask for this game"})"};
     const BookedJoin join{random_hex(), text_of(*json, "name"), random_hex(),
                           std::string(request.address), now};
     const std::string own_token = random_hex();
     book.pipes[join.jid] = {
         .tokens = {join.token, own_token},
-          .used_at = now
+          .address = join.address, .used_at = now
     };
     game.joins.push_back(join);
     return {200, ticket_text(join, own_token)};

@@ -50,6 +50,7 @@ public:
 struct BookedPipe {
     std::array<std::string, 2> tokens{};
     std::array<std::weak_ptr<PipeEnd>, 2> ends{};
+    std::string address{};  // of who asked for it
     Instant used_at{};
 };
 

@@ -16,14 +16,15 @@ bool suits(const LobbyEntry& entry, const Chooser& chooser) {
            !list_has(chooser.skipped, entry.id);
 }
 
-// Nobody goes to a game that another one continues, nor to any but the first continuation.
+// Nobody goes to a lone marine whose game another one continues, nor to any but the first
+// continuation. Where several play there is a game, whatever others say of it.
 bool is_joinable(const LobbyEntry& entry, std::span<const LobbyEntry> list,
                  const Chooser& chooser) {
     const auto outdoes = [&](const LobbyEntry& other) {
         if (other.after == entry.id) return true;
         return !entry.after.empty() && other.after == entry.after && other.seat < entry.seat;
     };
-    return suits(entry, chooser) && std::ranges::none_of(list, outdoes);
+    return suits(entry, chooser) && (entry.players > 1 || std::ranges::none_of(list, outdoes));
 }
 
 // The first of those that suit and that no other is better than.
@@ -73,6 +74,11 @@ std::optional<LobbyEntry> lobby_find_friends(std::span<const LobbyEntry> list,
     return heir ? heir : lobby_find_game(list, lost, chooser);
 }
 
+bool stays(const LobbyEntry& game) {
+    constexpr uint64_t WAITS = 20;  // seconds; who wants to go elsewhere has done so by then
+    return game.players > 1 || game.age > WAITS || !game.after.empty();
+}
+
 std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list,
                                                 std::string_view own, const Chooser& chooser) {
     const auto mine = std::ranges::find(list, own, &LobbyEntry::id);
@@ -92,11 +98,10 @@ std::optional<LobbyEntry> company_to_move_to(std::span<const LobbyEntry> list, s
                                              const Chooser& chooser) {
     std::vector<LobbyEntry> others(list.begin(), list.end());
     std::erase_if(others, [&](const LobbyEntry& entry) { return entry.id == own; });
-    constexpr uint64_t WAITS = 20;  // seconds; who wants to come here has done so by then
     return choose(
         others,
         [&](const LobbyEntry& entry) {
-            return (entry.players > 1 || entry.age > WAITS) && is_joinable(entry, others, chooser);
+            return stays(entry) && is_joinable(entry, others, chooser);
         },
         [](const LobbyEntry& a, const LobbyEntry& b) { return a.players > b.players; });
 }

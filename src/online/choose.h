@@ -36,6 +36,9 @@ std::optional<LobbyEntry> lobby_find_friends(std::span<const LobbyEntry> list,
                                              std::string_view lost, int highest_seat,
                                              const Chooser& chooser);
 
+// Others have met there, or its host waits for somebody and goes nowhere.
+bool stays(const LobbyEntry& game);
+
 // For a host who plays alone: an older game than its own.
 std::optional<LobbyEntry> older_game_to_move_to(std::span<const LobbyEntry> list,
                                                 std::string_view own, const Chooser& chooser);

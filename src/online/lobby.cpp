@@ -314,9 +314,10 @@ void lobby_list(const Lobby& lobby, ListPurpose purpose) {
     });
 }
 
-void lobby_register(const Lobby& lobby, const GameSummary& game) {
-    const auto call = [lobby, game]() -> LobbyMessage {
-        const auto answer = ask(*lobby, {.path = "/api/lobbies", .body = registration_body(game)});
+void lobby_register(const Lobby& lobby, const GameSummary& game, const std::string& key) {
+    const auto call = [=]() -> LobbyMessage {
+        const auto answer =
+            ask(*lobby, {.path = "/api/lobbies", .key = key, .body = registration_body(game)});
         if (!answer) return Registered{std::unexpected(answer.error())};
         return Registered{registration_read(*answer)};
     };

@@ -104,7 +104,10 @@ struct GameSummary {
 };
 
 void lobby_list(const Lobby& lobby, ListPurpose purpose);
-void lobby_register(const Lobby& lobby, const GameSummary& game);
+
+// `key` is that of a game that the lobby has lost: it may have its id again, by which its guests
+// know it.
+void lobby_register(const Lobby& lobby, const GameSummary& game, const std::string& key);
 void lobby_beat(const Lobby& lobby, const Registration& registration, const GameSummary& game);
 void lobby_join(const Lobby& lobby, const LobbyEntry& entry, const std::string& name,
                 const std::string& version);

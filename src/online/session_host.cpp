@@ -91,8 +91,9 @@ void look_about(SessionWork& work, const NetHost& host) {
 }  // namespace
 
 void register_start(SessionWork& work) {
-    if (!work.session.open) work.session.state = SessionState::registering;
-    lobby_register(work.session.lobby, summary_of(work, 1));
+    const auto& open = work.session.open;
+    if (!open) work.session.state = SessionState::registering;
+    lobby_register(work.session.lobby, summary_of(work, 1), open ? open->registration.key : "");
 }
 
 void registered_take(SessionWork& work, const Registered& answer) {
@@ -176,17 +177,23 @@ void alone_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
                                  heir->name));
         return join_start(work, *heir);
     }
-    // A lost host who is alone as well comes here.
+    // A lost host who is alone as well comes here, unless it only waits.
     const auto lost = lobby_find_game(list, session.previous_game, chooser);
-    if (lost && lost->players > 1) return friends_join(work, *lost);
-    if (const auto older = older_game_to_move_to(list, own, chooser)) {
+    if (lost && stays(*lost)) return friends_join(work, *lost);
+    // Whoever goes on with a lost game waits for its marines; those who play alone come here.
+    const auto is_better = [&](const std::optional<LobbyEntry>& game) {
+        return game && (session.previous_game.empty() || game->players > 1 || !game->after.empty());
+    };
+    if (const auto older = older_game_to_move_to(list, own, chooser); is_better(older)) {
         console_line(
             fmt::format("online: still alone, moving over to the older game of {}", older->name));
         return join_start(work, *older);
     }
-    if (const auto company = company_to_move_to(list, own, chooser)) {
+    if (const auto company = company_to_move_to(list, own, chooser); is_better(company)) {
         console_line(
             fmt::format("online: still alone, moving over to the game of {}", company->name));
-        join_start(work, *company);
+        return join_start(work, *company);
     }
+    // A game that was full, or out of reach, may have room at the next look.
+    session.skipped.clear();
 }
