@@ -196,6 +196,13 @@ constexpr size_t MAX_PARTICLES = 256;
 
 constexpr uint8_t SHOULDER_BEAM = 0x40;  // added to the owner of a shoulder weapon's beam
 
+// How something goes on that another machine moves, until there is news of it.
+struct Course {
+    Vec3 told{};   // its place in the last news
+    Vec3 step{};   // that it takes in a tick
+    Vec3 error{};  // from there to where it is seen; fades
+};
+
 struct Beam {
     Vec3 start{};
     Vec3 end{};
@@ -205,6 +212,8 @@ struct Beam {
     BeamStyle style = BeamStyle::lightning;
     bool hostile = false;
     uint8_t owner = 0;  // marine or machine id
+    Course start_course{};  // of a machine's that a host has told
+    Course end_course{};
 };
 
 struct BeamColour {
@@ -482,13 +491,6 @@ struct PreviousState {
     std::vector<ParticlePlace> particles{};
     std::vector<float> doors{};
     std::vector<float> lifts{};
-};
-
-// How something goes on that another machine moves, until there is news of it.
-struct Course {
-    Vec3 told{};   // its place in the last news
-    Vec3 step{};   // that it takes in a tick
-    Vec3 error{};  // from there to where it is seen; fades
 };
 
 // A body that has just struck the ground.

@@ -44,6 +44,7 @@ void world_step(Game& game) {
     mates_step(game);
     told_machines_step(game);
     told_titans_step(game);
+    told_beams_step(game);
     told_shots_step(game);
     told_works_step(game);
     particles_step(game);

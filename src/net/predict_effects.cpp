@@ -67,6 +67,22 @@ bool is_own(const Game& game, const Beam& beam) {
     return !beam.hostile && (beam.owner & ~SHOULDER_BEAM) == game.local_id;
 }
 
+void beam_follow(const NewsClock& news, Beam& beam, std::vector<Beam>& before) {
+    beam.start_course.told = beam.start;
+    beam.end_course.told = beam.end;
+    const auto old = std::ranges::find_if(before, [&](const Beam& each) {
+        return each.hostile && each.owner == beam.owner && each.style == beam.style;
+    });
+    if (old == before.end()) return;
+    const Vec3 start = std::exchange(beam.start, old->start);
+    const Vec3 end = std::exchange(beam.end, old->end);
+    beam.start_course = old->start_course;
+    beam.end_course = old->end_course;
+    course_hear(beam.start_course, start, news, machines_ahead(news), beam.start);
+    course_hear(beam.end_course, end, news, machines_ahead(news), beam.end);
+    before.erase(old);  // a titan has several
+}
+
 }  // namespace
 
 void own_shots_step(Game& game) {
@@ -83,6 +99,15 @@ void own_shots_step(Game& game) {
         } else {
             ++i;
         }
+    }
+}
+
+void told_beams_step(Game& game) {
+    const float ahead = machines_ahead(game.predict.news);
+    for (Beam& beam : game.beams) {
+        if (!beam.hostile) continue;
+        beam.start = course_step(beam.start_course, ahead);
+        beam.end = course_step(beam.end_course, ahead);
     }
 }
 
@@ -128,11 +153,14 @@ void shots_apply(Game& game, const Snapshot& snap, bool is_ahead) {
             game.projectiles.push_back(shot);
 }
 
+// Machines' beams turn as evenly as their machines do, and are seen where they will hurt.
 void beams_apply(Game& game, const Snapshot& snap, bool is_ahead) {
+    std::vector<Beam> before = game.beams;
     std::erase_if(game.beams, [&](const Beam& beam) { return !is_ahead || !is_own(game, beam); });
     for (Beam beam : snap.beams) {
         if (is_ahead && is_own(game, beam)) continue;
         beam.time_left = BEAM_LIFE;
+        if (beam.hostile) beam_follow(game.predict.news, beam, before);
         game.beams.push_back(beam);
     }
 }

@@ -7,6 +7,7 @@
 // ones later, they are neither seen nor heard again. `is_ahead`: the own marine runs now.
 
 void own_shots_step(Game& game);
+void told_beams_step(Game& game);
 void told_shots_step(Game& game);
 void told_events_step(Game& game);
 
