@@ -128,10 +128,14 @@ void messages_step(Game& game) {
     hud.seconds -= TICK;
     if (hud.seconds > 0) return;
     hud.text.clear();
-    if (const auto next = std::exchange(hud.next_message, std::nullopt))
-        game_post_hud_message(game, next->target, next->text, next->seconds);
-    else if (const auto hidden = std::exchange(hud.hidden, std::nullopt))
+    // What small news hid came before the next message; the task can wait for it.
+    const bool task_waits = hud.hidden && hud.hidden->text == game.level.brief;
+    if (hud.next_message && (!hud.hidden || task_waits)) {
+        const MessageLogEntry next = *std::exchange(hud.next_message, std::nullopt);
+        game_post_hud_message(game, next.target, next.text, next.seconds);
+    } else if (const auto hidden = std::exchange(hud.hidden, std::nullopt)) {
         game_set_hud_text(game, hidden->text, hidden->seconds);
+    }
 }
 
 void message_log_step(Game& game) {
