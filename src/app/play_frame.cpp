@@ -52,7 +52,9 @@ void double_click_follow(KeyLatch& keys, const FrameInput& input, float seconds)
     keys.click_age += seconds;
     if (!keys.click) return;
     const bool moves = input.mouse && length(*input.mouse - *keys.click) > DOUBLE_CLICK_REACH;
-    if (moves || keys.click_age > DOUBLE_CLICK) keys.click.reset();
+    if (!moves && keys.click_age <= DOUBLE_CLICK) return;
+    keys.click.reset();
+    keys.spent[size_t(Key::mouse_left)] = false;  // who still holds it wants to fire
 }
 
 void keys_follow(App& app, const FrameInput& input, double seconds) {
@@ -108,12 +110,13 @@ int wheel_steps(const App& app, const FrameInput& input) {
 
 // The buttons stay off after a menu until all of them have been let go once.
 void buttons_read(App& app, const FrameInput& input, LocalInput& local) {
-    const bool clicks = is_held(input, Key::mouse_left) && !app.keys.spent[size_t(Key::mouse_left)];
-    const bool fire = clicks || is_held(input, Key::left_ctrl);
+    const bool clicks = is_held(input, Key::mouse_left);
+    const bool fires = clicks && !app.keys.spent[size_t(Key::mouse_left)];
+    const bool fire = fires || is_held(input, Key::left_ctrl);
     const bool use = is_held(input, Key::e) || is_held(input, Key::enter);
     const bool restart = is_held(input, Key::r);
     const bool jump = is_held(input, Key::space);
-    const bool any = fire || use || restart || jump || is_held(input, Key::f);
+    const bool any = clicks || fire || use || restart || jump || is_held(input, Key::f);
     if (!game_has_keys(app) || !input.active) {
         app.buttons_are_off = true;
     } else if (!any) {
