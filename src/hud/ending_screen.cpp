@@ -300,8 +300,9 @@ void hud_draw_ending(Canvas& page, const FrameCamera& camera, const Game& game) 
     if (ending.timer < 0) return roll_draw(page, ending.timer);
     const HudLayout layout = hud_layout(page);
     const EndingBrush brush{page, layout, layout.height / 9};
-    hud_fill_box(page, 0, 0, layout.width, brush.bar, 0);
-    hud_fill_box(page, 0, brush.bottom(), layout.width, layout.height, 0);
+    const int right = layout.width + 1, bottom = layout.height + 1;  // odd pixels too
+    hud_fill_box(page, 0, 0, right, brush.bar, 0);
+    hud_fill_box(page, 0, brush.bottom(), right, bottom, 0);
     headline_draw(brush, ending.timer);
     results_draw(brush, camera, game);
     prompt_draw(brush, game);

@@ -33,7 +33,7 @@ void shaded_text(Canvas& page, int x, int y, std::string_view text, uint32_t col
 
 // Darkest at the upper and lower edge.
 void veil_draw(Canvas& page, const HudLayout& layout) {
-    for (int row = 0; row < layout.height; ++row) {
+    for (int row = 0; row <= layout.height; ++row) {  // odd pixels too
         const float edge = 2 * std::abs(float(row) / float(layout.height) - 0.5f);
         const auto clear = uint32_t(150 - 110 * edge * edge);
         hud_fill_box(page, 0, row, layout.width + 1, row + 1, clear << 24 | 0x040306);
