@@ -206,9 +206,9 @@ TEST(Codec, WhatIsTooMuchIsCutOrHeld) {
 
 TEST(Codec, UnknownKindsBecomeKnownOnes) {
     Snapshot snap;
-    snap.drops = {{.kind = PickupKind(9)}};
+    snap.drops = {{.kind = PickupKind(ENUM_SIZE<PickupKind>)}};
     snap.machines = {
-        {.kind = MachineKind(25), .rank = MachineRank(3), .form = 7}
+        {.kind = MachineKind(MACHINE_KINDS), .rank = MachineRank(3), .form = 7}
     };
     snap.projectiles = {{.type = ProjectileType(40)}};
     snap.titans = {

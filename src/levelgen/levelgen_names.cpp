@@ -5,7 +5,7 @@
 
 namespace {
 
-// A wall under the open sky stops shots at any height, so it has to look that high.
+// A wall under the open sky stops marines at any height, so it has to look that high.
 constexpr int LOWEST_WALL = 96;
 
 int highest_ground_beside(const GenState& state, Cell wall) {
