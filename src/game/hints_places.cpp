@@ -13,8 +13,8 @@
 #include "game/hints.h"
 #include "levels/world.h"
 
-// What the citadel and the weather do to marines. These hints come at once, whatever else is on the
-// screen, and each comes once in a sector.
+// What the citadel, gaps and the weather do to marines. These hints come at once, whatever else is
+// on the screen.
 
 namespace {
 
@@ -23,59 +23,112 @@ const Player* marine_to_tell(const Game& game) {
     return marine && marine->alive && game.ready_up.state == 0 ? marine : nullptr;
 }
 
-// --- The citadel
+// Hints are told apart by numbers that those on the way do not use.
+enum Subject : uint32_t {
+    LOAD = 3072,
+    STORM = 3328,
+    METEORS = 3584,
+    EYE_NEAR = 5000,
+    EYE_SEES = 5001,
+    CROSSING = 5100,
+    HALL = 7000
+};
 
-struct CitadelHint {
-    uint8_t bit = 0;
+struct PlaceHint {
+    uint32_t id = 0;
     std::string_view text{};
     float seconds = 0;
+    float pause = ONCE;
 };
-constexpr CitadelHint EYE_NEAR{
-    1, "AN EYE OF THE CITADEL - KEEP OUT OF ITS LIGHT - OR SHOOT IT SHUT", 6};
-constexpr CitadelHint EYE_LOOKS{2, "IT SEES YOU - GET OUT OF THE LIGHT", 2.2f};
+
+// --- The eyes of the citadel
+
+constexpr PlaceHint EYE_NEAR_HINT{
+    EYE_NEAR, "AN EYE OF THE CITADEL - KEEP OUT OF ITS LIGHT - OR SHOOT IT SHUT", 6};
+constexpr PlaceHint EYE_SEES_HINT{EYE_SEES, "IT SEES YOU - GET OUT OF THE LIGHT", 2.2f, 3};
+
+// It has begun to notice the marine, or is about to fire at it.
+bool eye_threatens(const Eye& eye, const Player& marine) {
+    const bool notices = eye.state == EyeState::sweep && eye.spot > 0.3f;
+    return (notices || eye.state == EyeState::charge) && eye_lights(eye, marine);
+}
+
+// --- What has to be shot before one gets on
 
 struct CrossingHint {
     CellSetKind kind;
-    uint8_t bit;
     std::string_view text;
 };
 constexpr auto CROSSING_HINTS = std::to_array<CrossingHint>({
-    {CellSetKind::bridge, 4,  "AN ANCHOR CRYSTAL - SHOOT IT AND THE BRIDGE RISES"       },
-    {CellSetKind::slab,   8,
-     "A SLAB HELD UP BY A CHAIN - SHOOT ITS GLOWING LINK, THE SLAB FALLS ACROSS"        },
-    {CellSetKind::rubble, 16, "RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT"},
+    {CellSetKind::bridge, "TOO FAR TO JUMP - SHOOT THE ANCHOR CRYSTAL AND A BRIDGE RISES"},
+    {CellSetKind::slab,
+     "TOO FAR TO JUMP - SHOOT THE GLOWING LINK OF THE CHAIN, A SLAB FALLS ACROSS"        },
+    {CellSetKind::rubble, "RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT"     },
 });
 static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind));
 
-// The later of several that fit is the more pressing one.
-CitadelHint citadel_hint(const Game& game, const Player& marine) {
-    const Level& level = game.level;
-    CitadelHint found;
-    const auto offer = [&](const CitadelHint& hint, auto fits) {
-        if (!(game.hud.hints.citadel_shown & hint.bit) && fits()) found = hint;
-    };
-    for (const Eye& eye : level.eyes) {
-        offer(EYE_NEAR, [&] {
-            return eye.state != EyeState::closed && sees_near(game, marine, eye.pos, eye.range);
-        });
-        offer(EYE_LOOKS, [&] {
-            return eye.state == EyeState::sweep && eye.spot > 0.3f && eye_lights(eye, marine);
-        });
-    }
-    for (const auto& [index, number] : level.bridge_switches) {
-        if (index >= level.props.size() || number == 0 || number > level.cell_sets.size()) continue;
-        const Prop& prop = level.props[index];
-        const CellSet& set = level.cell_sets[number - 1];
-        if (!prop.standing || set.state >= 0) continue;
-        const auto& [kind, bit, text] = CROSSING_HINTS[size_t(set.kind)];
-        offer({bit, text, 4.5f},
-              [&] { return sees_near(game, marine, prop_middle(level, prop), 700); });
-    }
-    return found;
+bool is_at_a_drop(const Level& level, const Player& marine) {
+    const Cell at = world_cell_at(ground(marine.pos));
+    for (int z = at.z - 3; z <= at.z + 3; ++z)
+        for (int x = at.x - 3; x <= at.x + 3; ++x)
+            if (world_cell_is_wet(level, {x, z})) return true;
+    return false;
 }
 
-// Hints are told apart by numbers that those on the way do not use.
-enum Subject : uint32_t { LOAD = 3072, STORM = 3328, METEORS = 3584, HALL = 7000 };
+// Whether another slab or bridge leads over the same drop already.
+bool is_crossed_elsewhere(const Level& level, const CellSet& set) {
+    const auto same_drop = [&](const CellSet& other) {
+        const Vec2 start = cell_centre(other.cells[0]);
+        const Vec2 way = cell_centre(set.cells[0]) - start;
+        for (float t = CELL_SIZE; t < length(way); t += CELL_SIZE)
+            if (!world_cell_is_wet(level, world_cell_at(start + way * (t / length(way)))))
+                return false;
+        return true;
+    };
+    return std::ranges::any_of(level.cell_sets, [&](const CellSet& other) {
+        return other.state >= 0 && !other.cells.empty() && other.kind != CellSetKind::rubble &&
+               same_drop(other);
+    });
+}
+
+// Rubble is told of where it or its charge is; a drop, which kills, in the whole hall.
+bool is_in_the_way(const Game& game, const Player& marine, const CellSet& set, const Prop& prop) {
+    if (set.kind == CellSetKind::rubble)
+        return length(cell_centre(set.cells[0]) - ground(marine.pos)) < 4 * CELL_SIZE ||
+               sees_near(game, marine, prop_middle(game.level, prop), 700);
+    return sector_name_at(game, prop.pos) == sector_name_at(game, ground(marine.pos)) &&
+           !is_crossed_elsewhere(game.level, set);
+}
+
+// Of the first one that still has to be made: once, and again before the very drop.
+PlaceHint crossing_hint(const Game& game, const Player& marine) {
+    const Level& level = game.level;
+    for (const auto& [index, number] : level.bridge_switches) {
+        if (index >= level.props.size() || number == 0 || number > level.cell_sets.size()) continue;
+        const CellSet& set = level.cell_sets[number - 1];
+        const Prop& prop = level.props[index];
+        if (set.state >= 0 || !prop.standing || !is_in_the_way(game, marine, set, prop)) continue;
+        return {CROSSING + number, CROSSING_HINTS[size_t(set.kind)].text, 4.5f,
+                is_at_a_drop(level, marine) ? 12 : ONCE};
+    }
+    return {};
+}
+
+// The later of several that fit is the more pressing one.
+PlaceHint citadel_hint(const Game& game, const Player& marine) {
+    const Level& level = game.level;
+    PlaceHint found;
+    const auto offer = [&](const PlaceHint& hint, auto fits) {
+        if (hint_is_due(game, hint.id, hint.pause) && fits()) found = hint;
+    };
+    for (const Eye& eye : level.eyes) {
+        const auto is_in_sight = [&] { return sees_near(game, marine, eye.pos, eye.range); };
+        offer(EYE_NEAR_HINT, [&] { return eye.state != EyeState::closed && is_in_sight(); });
+        offer(EYE_SEES_HINT, [&] { return eye_threatens(eye, marine) && is_in_sight(); });
+    }
+    const PlaceHint crossing = crossing_hint(game, marine);
+    return crossing.id && hint_is_due(game, crossing.id, crossing.pause) ? crossing : found;
+}
 
 void sealed_hall_remind(Game& game, const Player& marine) {
     constexpr float PAUSE = 12;
@@ -83,10 +136,8 @@ void sealed_hall_remind(Game& game, const Player& marine) {
         return each.seal && each.locked && length(door_centre(each) - ground(marine.pos)) < 150;
     });
     if (door == game.level.doors.end()) return;
-    auto& last_shown = game.hud.hints.last_shown;
-    const auto [last, is_new] = last_shown.try_emplace(HALL + door->seal, game.clock);
-    if (!is_new && last->second <= game.clock && game.clock - last->second <= PAUSE) return;
-    last->second = game.clock;
+    if (!hint_is_due(game, HALL + door->seal, PAUSE)) return;
+    game.hud.hints.last_shown[HALL + door->seal] = game.clock;
     game_post_hud_message(game, marine.id,
                           fmt::format("SEALED - DESTROY THE MACHINES OF THE {}",
                                       sector_name_at(game, door_centre(*door))),
@@ -114,7 +165,7 @@ struct HazardHint {
 };
 
 bool is_told(const Game& game, uint32_t id) {
-    return game.hud.hints.last_shown.contains(id);
+    return !hint_is_due(game, id, ONCE);
 }
 
 HazardHint load_hint(const Game& game, const Player& marine) {
@@ -159,9 +210,9 @@ HazardHint meteor_hint(const Game& game, const Player& marine) {
 void hints_pick_citadel_hint(Game& game) {
     const Player* marine = marine_to_tell(game);
     if (!marine || (game.level.eyes.empty() && game.level.cell_sets.empty())) return;
-    const CitadelHint hint = citadel_hint(game, *marine);
-    if (!hint.bit) return sealed_hall_remind(game, *marine);
-    game.hud.hints.citadel_shown |= hint.bit;
+    const PlaceHint hint = citadel_hint(game, *marine);
+    if (!hint.id) return sealed_hall_remind(game, *marine);
+    game.hud.hints.last_shown[hint.id] = game.clock;
     game_set_hud_text(game, hint.text, hint.seconds);
 }
 

@@ -10,6 +10,7 @@
 #include "game/game_messages.h"
 #include "game/gaze.h"
 #include "game/sectors.h"
+#include "game/task.h"
 #include "levels/world.h"
 
 namespace {
@@ -65,8 +66,7 @@ void wardens_step(Game& game) {
         door.locked = false;
         game.crew.respawn_point = door_front_spot(game, i);
         game_post_hud_message(game, EVERYBODY, gate_open_text(game.level), 4);
-        if (std::ranges::none_of(game.level.doors, is_held) && sector_task_is_left(game))
-            game_post_next_hud_message(game, EVERYBODY, game.level.brief, 4);
+        if (std::ranges::none_of(game.level.doors, is_held)) sector_task_tell(game);
     }
 }
 

@@ -18,15 +18,16 @@ bool is_beside(Cell a, Cell b) {
     return std::abs(a.x - b.x) <= 1 && std::abs(a.z - b.z) <= 1;
 }
 
+// From worst to best. A bridge or slab does not lie at its crossing yet.
+enum class Footing : uint8_t { none, liquid, crossing, dry };
+
 // How a way may lead: over what, and how far up from one cell to the next.
 struct Ways {
     float highest = 0;
-    bool over_liquid = false;
+    Footing worst = Footing::dry;
 };
 constexpr float ANY_HEIGHT = 1e6f;  // lifts and pads carry higher than marines jump
-constexpr Ways ALL_WAYS{.highest = ANY_HEIGHT, .over_liquid = true};
-
-enum class Footing : uint8_t { none, liquid, dry };
+constexpr Ways ALL_WAYS{ANY_HEIGHT, Footing::liquid};
 
 Footing footing_at(const Level& level, Cell cell) {
     if (!world_cell_is_open(level, cell)) return Footing::none;
@@ -41,6 +42,10 @@ std::vector<Footing> footing_of(const Level& level) {
     footing.reserve(level.kind.size());
     for (int z = 0; z < int(level.height); ++z)
         for (int x = 0; x < int(level.width); ++x) footing.push_back(footing_at(level, {x, z}));
+    for (const CellSet& set : level.cell_sets)
+        for (const Cell cell : set.cells)
+            if (world_cell_is_wet(level, cell))
+                footing[world_index(level, cell)] = Footing::crossing;
     for (const Door& door : level.doors)
         for (const Cell cell : door.cells)
             if (door.locked && world_has_cell(level, cell))
@@ -76,8 +81,7 @@ struct Search {
 };
 
 bool can_stand(const Search& search, Cell cell) {
-    const Footing footing = search.footing[world_index(search.level, cell)];
-    return footing == Footing::dry || (footing == Footing::liquid && search.ways.over_liquid);
+    return search.footing[world_index(search.level, cell)] >= search.ways.worst;
 }
 
 // Nobody squeezes through between two corners.
@@ -143,7 +147,12 @@ std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
         return cell == to || (ends_beside && is_beside(cell, to));
     };
     if (!is_dry(from)) return {};
-    for (const Ways ways : {Ways{.highest = JUMP_HEIGHT}, Ways{.highest = ANY_HEIGHT}, ALL_WAYS}) {
+    for (const Ways ways : {
+             Ways{JUMP_HEIGHT},
+             Ways{          ANY_HEIGHT          },
+             Ways{ ANY_HEIGHT,           Footing::crossing},
+             ALL_WAYS
+    }) {
         Search search{level, footing, ways};
         const std::optional<int> end = search_run(search, from, is_end);
         if (!end) continue;
