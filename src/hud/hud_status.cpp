@@ -69,7 +69,7 @@ void draw_progress(Canvas& canvas, std::span<const StatusLine> lines) {
     const int width = hud_layout(canvas).width, bottom = TOP + 8 * int(lines.size());
     size_t longest = 0;
     for (const StatusLine& line : lines) longest = std::max(longest, line.text.size());
-    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0x480A0C0F);
+    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, hud_ground());
     for (size_t i = 0; i < lines.size(); ++i)
         text_right(canvas, 5, TOP + 8 * int(i), lines[i].text, lines[i].colour);
 }
@@ -211,7 +211,7 @@ void hud_draw_message(Canvas& canvas, std::string_view text, bool at_foot) {
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
     const int left = (layout.width - width) / 2, scale = layout.scale;
     const int top = at_foot ? layout.height - 6 - height : std::min(TOP, LOWEST - height);
-    hud_fill_box(canvas, left, top, left + width, top + height, see_through(0x101010, 0.6f));
+    hud_fill_box(canvas, left, top, left + width, top + height, hud_ground());
     canvas_outline_rect(canvas, left * scale, top * scale, width * scale, height * scale, 0x504830);
     for (size_t i = 0; i < lines.size(); ++i)
         hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], HUD_GOLD, 1);
