@@ -195,14 +195,14 @@ TEST(Hints, ADropIsToldOfInItsWholeHallAndAgainBeforeIt) {
             game.clock = clock;
             game.players[0].pos = at_height(cell_centre(cell), EYE_HEIGHT);
             game.hud.text.clear();
+            game.hud.seconds = 0;
             hints_pick_citadel_hint(game);
             return game.hud.text.starts_with("TOO FAR TO JUMP");
         };
         EXPECT_EQ(tells(20), told) << cell.x << ' ' << cell.z;
-        EXPECT_FALSE(tells(25));
-        EXPECT_EQ(tells(40), again) << cell.x << ' ' << cell.z;
+        EXPECT_EQ(tells(25), again) << cell.x << ' ' << cell.z;
         sector_restart(game);
-        EXPECT_EQ(tells(41), told) << "after a restart";
+        EXPECT_EQ(tells(30), told) << "after a restart";
     }
 }
 

@@ -31,6 +31,7 @@ enum Subject : uint32_t {
     EYE_NEAR = 5000,
     EYE_SEES = 5001,
     CROSSING = 5100,
+    DROP = 5200,
     HALL = 7000
 };
 
@@ -100,7 +101,8 @@ bool is_in_the_way(const Game& game, const Player& marine, const CellSet& set, c
            !is_crossed_elsewhere(game.level, set);
 }
 
-// Of the first one that still has to be made: once, and again before the very drop.
+// Of the first one that still has to be made: once in its hall, and before the very drop again and
+// again, as long as nothing else has to be read.
 PlaceHint crossing_hint(const Game& game, const Player& marine) {
     const Level& level = game.level;
     for (const auto& [index, number] : level.bridge_switches) {
@@ -108,8 +110,9 @@ PlaceHint crossing_hint(const Game& game, const Player& marine) {
         const CellSet& set = level.cell_sets[number - 1];
         const Prop& prop = level.props[index];
         if (set.state >= 0 || !prop.standing || !is_in_the_way(game, marine, set, prop)) continue;
-        return {CROSSING + number, CROSSING_HINTS[size_t(set.kind)].text, 4.5f,
-                is_at_a_drop(level, marine) ? 12 : ONCE};
+        const std::string_view text = CROSSING_HINTS[size_t(set.kind)].text;
+        if (!is_at_a_drop(level, marine)) return {CROSSING + number, text, 4.5f};
+        return {DROP + number, text, 4.5f, game.hud.seconds > 0 ? ONCE : 0};
     }
     return {};
 }
