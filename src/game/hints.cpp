@@ -25,6 +25,7 @@
 namespace {
 
 constexpr float SHOW_TIME = 2.8f;
+constexpr float READING_TIME = 0.05f;  // a letter
 constexpr float PAUSE = 12;
 constexpr float AT_DOOR = 150;
 
@@ -196,7 +197,7 @@ FoundHint hint_find(const Game& game, const Player& marine) {
 void hint_show(Game& game, const Hint& hint) {
     if (!hint_is_due(game, hint.id, PAUSE)) return;
     game.hud.hints.last_shown[hint.id] = game.clock;
-    game_set_hud_text(game, hint.text, SHOW_TIME);
+    game_set_hud_text(game, hint.text, std::max(SHOW_TIME, READING_TIME * float(hint.text.size())));
 }
 
 // --- How to hurt a titan, when a shot of the marine has done nothing

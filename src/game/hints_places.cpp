@@ -63,7 +63,7 @@ struct CrossingHint {
 constexpr auto CROSSING_HINTS = std::to_array<CrossingHint>({
     {CellSetKind::bridge, "TOO FAR TO JUMP - SHOOT THE ANCHOR CRYSTAL AND A BRIDGE RISES"},
     {CellSetKind::slab,
-     "TOO FAR TO JUMP - SHOOT THE GLOWING LINK OF THE CHAIN, A SLAB FALLS ACROSS"        },
+     "TOO FAR TO JUMP - SHOOT THE GLOWING CHAIN LINK ON THIS SIDE, A SLAB FALLS ACROSS"  },
     {CellSetKind::rubble, "RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT"     },
 });
 static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind));
@@ -76,29 +76,35 @@ bool is_at_a_drop(const Level& level, const Player& marine) {
     return false;
 }
 
+// How much of the straight way leads over a drop, 0 to 1.
+float share_over_drops(const Level& level, Vec2 from, Vec2 to) {
+    constexpr int STEPS = 40;
+    int wet = 0;
+    for (int i = 0; i < STEPS; ++i)
+        wet += world_cell_is_wet(level, world_cell_at(mix(from, to, (float(i) + 0.5f) / STEPS)));
+    return float(wet) / STEPS;
+}
+
 // Whether another slab or bridge leads over the same drop already.
 bool is_crossed_elsewhere(const Level& level, const CellSet& set) {
-    const auto same_drop = [&](const CellSet& other) {
-        const Vec2 start = cell_centre(other.cells[0]);
-        const Vec2 way = cell_centre(set.cells[0]) - start;
-        for (float t = CELL_SIZE; t < length(way); t += CELL_SIZE)
-            if (!world_cell_is_wet(level, world_cell_at(start + way * (t / length(way)))))
-                return false;
-        return true;
-    };
     return std::ranges::any_of(level.cell_sets, [&](const CellSet& other) {
         return other.state >= 0 && !other.cells.empty() && other.kind != CellSetKind::rubble &&
-               same_drop(other);
+               share_over_drops(level, cell_centre(other.cells[0]), cell_centre(set.cells[0])) >
+                   0.8f;
     });
 }
 
-// Rubble is told of where it or its charge is; a drop, which kills, in the whole hall.
+// Rubble is told of where it or its charge is; a drop, which kills, in the whole hall. Chains hang
+// on the side from which marines come.
 bool is_in_the_way(const Game& game, const Player& marine, const CellSet& set, const Prop& prop) {
+    const Level& level = game.level;
+    const Vec2 at = ground(marine.pos);
     if (set.kind == CellSetKind::rubble)
-        return length(cell_centre(set.cells[0]) - ground(marine.pos)) < 4 * CELL_SIZE ||
-               sees_near(game, marine, prop_middle(game.level, prop), 700);
-    return sector_name_at(game, prop.pos) == sector_name_at(game, ground(marine.pos)) &&
-           !is_crossed_elsewhere(game.level, set);
+        return length(cell_centre(set.cells[0]) - at) < 4 * CELL_SIZE ||
+               sees_near(game, marine, prop_middle(level, prop), 700);
+    if (set.kind == CellSetKind::slab && share_over_drops(level, at, prop.pos) > 0) return false;
+    return sector_name_at(game, prop.pos) == sector_name_at(game, at) &&
+           !is_crossed_elsewhere(level, set);
 }
 
 // Of the first one that still has to be made: once in its hall, and before the very drop again and
