@@ -9,6 +9,7 @@
 #include "game/hazards.h"
 #include "game/hides.h"
 #include "game/sectors.h"
+#include "game/wardens.h"
 #include "levels/world.h"
 
 namespace {
@@ -39,18 +40,6 @@ SectorTask relay_task(const Game& game) {
     return task;
 }
 
-SectorTask warden_task(const Game& game) {
-    SectorTask task{.verb = "DESTROY", .thing = "WARDEN"};
-    for (const Door& door : game.level.doors) {
-        if (door.wardens.empty()) continue;
-        task.all += 1;
-        if (door.locked)
-            task.left.push_back(
-                warden_spot(game.level, door.wardens.front()).value_or(door_centre(door)));
-    }
-    return task;
-}
-
 }  // namespace
 
 SectorTask pylon_task(const Game& game) {
@@ -58,6 +47,20 @@ SectorTask pylon_task(const Game& game) {
     SectorTask task{.verb = "BREAK", .thing = "ENERGY PYLON", .all = level.pylons.size()};
     for (const uint64_t pylon : level.pylons)
         if (level.props[pylon].standing) task.left.push_back(level.props[pylon].pos);
+    return task;
+}
+
+SectorTask warden_task(const Game& game) {
+    SectorTask task{.verb = "DESTROY", .thing = "WARDEN"};
+    std::vector<uint8_t> counted;  // one may hold several doors
+    for (const Door& door : game.level.doors)
+        for (const uint8_t warden : door.wardens) {
+            if (list_has(counted, warden)) continue;
+            counted.push_back(warden);
+            const auto spot = warden_spot(game.level, warden);
+            if (spot && warden_stands(game, warden)) task.left.push_back(*spot);
+        }
+    task.all = counted.size();
     return task;
 }
 

@@ -18,6 +18,7 @@ struct SectorTask {
 // What it hides or locks away; only where there is nothing of that the wardens are.
 SectorTask sector_task(const Game& game);
 SectorTask pylon_task(const Game& game);
+SectorTask warden_task(const Game& game);
 
 // "BREAK 2 MORE ENERGY PYLONS: FURNACES / ARMOURY".
 std::string task_left_text(const Game& game, const SectorTask& task);
