@@ -48,10 +48,10 @@ int lost_host_show(Words words) {
 }
 
 struct Evening {
-    std::string_view name;
+    std::string name;
     Mishaps mishaps;
 };
-constexpr auto EVENINGS = std::to_array<Evening>({
+const auto USUAL_EVENINGS = std::to_array<Evening>({
     {"a dead line",              {.dead_lines = 1}                                            },
     {"a killed host",            {.kills_host = true}                                         },
     {"a killed guest",           {.kills_guest = true}                                        },
@@ -63,6 +63,19 @@ constexpr auto EVENINGS = std::to_array<Evening>({
      {.friends = 2, .dead_lines = 1, .kills_host = true, .restarts_lobby = true}              },
 });
 
+// Guests miss their host after 8 s, and the lobby some seconds earlier: what its player finds there
+// depends on when the program is back.
+std::vector<Evening> evenings_list() {
+    std::vector<Evening> evenings(USUAL_EVENINGS.begin(), USUAL_EVENINGS.end());
+    for (const size_t friends : {2, 4})
+        for (const double away : {1.0, 3.0, 5.0, 6.0, 6.5, 7.0, 7.5, 10.0})
+            evenings.push_back({
+                fmt::format("host of {} away for {} s", friends, away),
+                {.friends = friends, .kills_host = true, .host_away = away}
+            });
+    return evenings;
+}
+
 // Told as "9 of 10, half of them within 2.5 s".
 std::string times_text(std::vector<double>& seconds, int times) {
     std::ranges::sort(seconds);
@@ -71,25 +84,28 @@ std::string times_text(std::vector<double>& seconds, int times) {
                        seconds[seconds.size() / 2]);
 }
 
-// Tells the whole story of those who stay apart.
+// Tells the whole story of those who stay apart, or lose their run.
 int reunion_show(Words words) {
     const int times = times_read(words);
+    const std::vector<Evening> evenings = evenings_list();
     std::mutex mutex;
     std::vector<std::string> stories;
-    std::array<std::vector<double>, EVENINGS.size()> seconds;
+    std::vector<std::vector<double>> seconds(evenings.size());
     many_run(times, [&](int round) {
-        const size_t kind = size_t(round) % EVENINGS.size();
-        const Reunion reunion = reunion_play(EVENINGS[kind].mishaps, uint32_t(round));
+        const size_t kind = size_t(round) % evenings.size();
+        const Reunion reunion = reunion_play(evenings[kind].mishaps, uint32_t(round));
         const std::lock_guard lock(mutex);
         if (reunion.seconds) return seconds[kind].push_back(*reunion.seconds);
-        stories.push_back(fmt::format("{} {}:\n{}\n", round, EVENINGS[kind].name,
+        stories.push_back(fmt::format("{} {}:\n{}\n", round, evenings[kind].name,
                                       fmt::join(reunion.story, "\n")));
     });
     for (const std::string& story : stories) fmt::print("{}\n", story);
-    fmt::print("One game again within a minute after\n");
-    for (size_t kind = 0; kind < EVENINGS.size(); ++kind) {
-        const int rounds = (times - int(kind) + int(EVENINGS.size()) - 1) / int(EVENINGS.size());
-        fmt::print("{:25}{}\n", EVENINGS[kind].name, times_text(seconds[kind], rounds));
+    fmt::print("Within a minute after, all play on in the run that they had\n");
+    const int kinds = int(evenings.size());
+    for (int kind = 0; kind < kinds; ++kind) {
+        const int rounds = (times - kind + kinds - 1) / kinds;
+        fmt::print("{:28}{}\n", evenings[size_t(kind)].name,
+                   times_text(seconds[size_t(kind)], rounds));
     }
     return 20 * int(stories.size()) > times;
 }
