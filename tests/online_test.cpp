@@ -90,10 +90,13 @@ TEST(Online, TheGameOutlivesALobbyThatStartsAnew) {
     ASSERT_EQ(party.size(), 2u);
     const auto heard = [&] { return net_client(party[1]->net)->snapshot_number; };
     const uint32_t before = heard();
+    const std::string& id = party[0]->net.session->open->registration.id;
     lobby.reset();
     lobby.emplace(LobbyOptions{.port = port});
     EXPECT_TRUE(
         online_play_until(party, 10, [&] { return heard() > before + 30 && lobby->games() == 1; }));
+    online_play_until(party, 5, [&] { return !party[0]->net.session->open->registers; });
+    EXPECT_EQ(id, party[1]->net.session->current.id) << "by that they will find each other again";
     EXPECT_EQ(party[1]->state(), SessionState::client);
 }
 

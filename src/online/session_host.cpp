@@ -17,7 +17,7 @@ constexpr double BEAT_PAUSE = 3;  // seconds, like the rest
 constexpr double FAST_BEAT_PAUSE = 1;
 constexpr double FAST_BEATS = 20;
 constexpr double FIRST_LOOK = 6;
-constexpr double LONGEST_LOOK_PAUSE = 120;
+constexpr double LONGEST_LOOK_PAUSE = 30;  // a full game of friends may have room again
 
 // Through which the others come.
 PipeLink* pipes_of(NetHost& host) {
