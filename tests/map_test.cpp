@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 
 #include "game/hides.h"
 #include "game/sectors.h"
@@ -225,6 +226,27 @@ TEST(Map, ArrowsStandWhereTheWayLeavesTheMap) {
     ASSERT_TRUE(down);
     EXPECT_EQ(down->point.z, 30);
     EXPECT_FLOAT_EQ(down->point.x, 21);
+}
+
+// What stands between the marine and the arrow at the edge is what it runs into.
+TEST(Map, TheDistanceLeavesTheWayAheadFree) {
+    constexpr int LENGTH = 40;  // cells on either side
+    const std::string hall(LENGTH, '.');
+    const Game game = game_from_map(hall + "M" + hall);
+    const MapGoal goal{
+        .pos = ground(game.players[0].pos) + Vec2{LENGTH * CELL_SIZE, 0}
+    };
+    Canvas page = canvas_new(640, 400);
+    hud_draw_radar(page, View{.radar_zoom = 4}, game, &goal);
+    const auto gold = [&](int left, int top, int right, int bottom) {
+        int count = 0;
+        for (int y = top; y < bottom; ++y)
+            count += int(std::count(page.pixels.begin() + y * 640 + left,
+                                    page.pixels.begin() + y * 640 + right, GOAL_COLOUR));
+        return count;
+    };
+    EXPECT_GT(gold(508, 16, 624, 132), 60) << "arrow and distance";
+    EXPECT_EQ(gold(570, 68, 604, 80), 0) << "the way from the middle to the arrow";
 }
 
 // Who bleeds needs help at once, and must not look like somebody who stands.

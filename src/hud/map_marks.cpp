@@ -162,16 +162,19 @@ void goal_icon_draw(const MapSheet& sheet, const ShapePlace& at) {
     }
 }
 
-// Beside the arrow, toward the middle, but not over the marine.
+// Beside the arrow, along the edge: the way there stays free, where machines may stand.
 void distance_draw(const MapSheet& sheet, const MapEdgePoint& edge) {
     const float way = length(sheet.goal->pos - ground(sheet.marine->pos));
     const std::string text = fmt::format("{}M", round_to<int>(way / 32));
     const int s = sheet.scale;
     const int width = text_width(text, 1);
     const ClipRect& clip = sheet.clip;
-    const Vec2 away{float(s * (5 + width / 2)), float(7 * s)};
-    const int middle = truncate_to<int>(edge.point.x - away.x * cosine(edge.angle));
-    int line = truncate_to<int>(edge.point.z - away.z * sine(edge.angle));
+    const float right = edge.point.x - float(clip.x0 + clip.x1) / 2;
+    const float down = edge.point.z - float(clip.y0 + clip.y1) / 2;
+    const bool is_at_side = std::abs(right) > std::abs(down);
+    const int across = is_at_side ? 0 : s * (6 + width / 2), along = is_at_side ? 9 * s : 0;
+    const int middle = int(edge.point.x) + (right > 0 ? -across : across);
+    int line = int(edge.point.z) + (down > 0 ? -along : along);
     const Vec2 own = own_pixel(sheet) - Vec2{float(middle), float(line)};
     if (std::abs(own.x) < float(s * (width / 2 + 5)) && std::abs(own.z) < float(8 * s)) {
         const bool is_low = own_pixel(sheet).z > float(clip.y0 + clip.y1) / 2;
