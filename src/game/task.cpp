@@ -57,8 +57,8 @@ SectorTask warden_task(const Game& game) {
         for (const uint8_t warden : door.wardens) {
             if (list_has(counted, warden)) continue;
             counted.push_back(warden);
-            const auto spot = warden_spot(game.level, warden);
-            if (spot && warden_stands(game, warden)) task.left.push_back(*spot);
+            if (warden_stands(game, warden))
+                task.left.push_back(warden_spot(game.level, warden).value_or(door_centre(door)));
         }
     task.all = counted.size();
     return task;
