@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "gfx/gfx_visible.h"
-#include "plain/gfx_models.h"
+#include "plain/plain_models.h"
 #include "render_scene/scene_dynamic.h"
 #include "render_scene/sprites_build.h"
 
