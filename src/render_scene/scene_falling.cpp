@@ -28,8 +28,8 @@ void meteor_draw(ScenePass& pass, const StormRing& ring) {
 void span_cable_draw(ScenePass& pass, const SpanStrut& span) {
     const Level& level = pass.game.level;
     constexpr RopeStyle CABLE{.link = 8, .thickness = 5, .colour = 0x403830};
-    const size_t links = std::max(
-        ceil_to<size_t>(length(span.free_end - span.strut) / CABLE.link), size_t{2});
+    const size_t links =
+        std::max(ceil_to<size_t>(length(span.free_end - span.strut) / CABLE.link), size_t{2});
     if (level.props[span.prop].standing)
         return scene_draw_rope(pass, CABLE, points_between(span.strut, span.free_end, links), 0);
 
