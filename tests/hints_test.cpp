@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/game_messages.h"
+#include "game/hazards.h"
 #include "game/hints.h"
 #include "game/sectors.h"
 #include "small_game.h"
@@ -182,10 +183,11 @@ TEST(Hints, ADropIsToldOfInItsWholeHallAndAgainBeforeIt) {
     } cases[] = {
         {6, {21, 41}, false, false}, // the street before the hall
         {6, {21, 45}, true,  false}, // its entrance
+        {6, {21, 52}, true,  false}, // near the edge
         {6, {8, 54},  true,  true }, // both ends of the near edge
         {6, {34, 54}, true,  true },
         {5, {64, 32}, false, false}, // before the door of the gulf
-        {5, {64, 30}, true,  true },
+        {5, {64, 29}, true,  true },
     };
     for (const auto& [sector, cell, told, again] : cases) {
         Game game = game_new(0);
@@ -204,6 +206,31 @@ TEST(Hints, ADropIsToldOfInItsWholeHallAndAgainBeforeIt) {
         sector_restart(game);
         EXPECT_EQ(tells(30), told) << "after a restart";
     }
+}
+
+TEST(Hints, AFallenSlabEndsWhatIsToldBeforeIt) {
+    Game game = game_new(0);
+    sector_enter(game, level_build(6), false);
+    const struct {
+        Cell cell;
+        bool told;  // of the second slab, once the first lies
+    } cases[] = {
+        {{29, 54}, false}, // before it
+        {{30, 53}, false},
+        {{29, 56}, false}, // on it
+        {{24, 60}, true }, // beyond it, before the second
+        {{18, 66}, false}, // over there no chain is left to shoot
+    };
+    const auto tells = [&](Cell cell) {
+        game.players[0].pos = at_height(cell_centre(cell), EYE_HEIGHT);
+        game.hud = {};
+        hints_pick_citadel_hint(game);
+        return game.hud.text.starts_with("TOO FAR TO JUMP");
+    };
+    EXPECT_TRUE(tells({29, 54}));
+    game.level.cell_sets[0].state = SLAB_FALL_TIME;
+    cell_sets_apply_heights(game);
+    for (const auto& [cell, told] : cases) EXPECT_EQ(tells(cell), told) << cell.x << ' ' << cell.z;
 }
 
 TEST(Hints, AnEyeIsToldOfEachTimeItThreatens) {

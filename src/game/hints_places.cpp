@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/lists.h"
 #include "base/tables.h"
 #include "base/trig.h"
 #include "game/game_messages.h"
@@ -68,21 +69,29 @@ constexpr auto CROSSING_HINTS = std::to_array<CrossingHint>({
 });
 static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind));
 
-bool is_at_a_drop(const Level& level, const Player& marine) {
+bool has_drop_within(const Level& level, const Player& marine, int cells) {
     const Cell at = world_cell_at(ground(marine.pos));
-    for (int z = at.z - 3; z <= at.z + 3; ++z)
-        for (int x = at.x - 3; x <= at.x + 3; ++x)
+    for (int z = at.z - cells; z <= at.z + cells; ++z)
+        for (int x = at.x - cells; x <= at.x + cells; ++x)
             if (world_cell_is_wet(level, {x, z})) return true;
     return false;
+}
+
+// A slab or bridge that lies across it changes nothing: there are still two sides.
+bool is_over_a_drop(const Level& level, Cell cell) {
+    return world_cell_is_wet(level, cell) ||
+           std::ranges::any_of(level.cell_sets, [&](const CellSet& set) {
+               return set.kind != CellSetKind::rubble && list_has(set.cells, cell);
+           });
 }
 
 // How much of the straight way leads over a drop, 0 to 1.
 float share_over_drops(const Level& level, Vec2 from, Vec2 to) {
     constexpr int STEPS = 40;
-    int wet = 0;
+    int over = 0;
     for (int i = 0; i < STEPS; ++i)
-        wet += world_cell_is_wet(level, world_cell_at(mix(from, to, (float(i) + 0.5f) / STEPS)));
-    return float(wet) / STEPS;
+        over += is_over_a_drop(level, world_cell_at(mix(from, to, (float(i) + 0.5f) / STEPS)));
+    return float(over) / STEPS;
 }
 
 // Whether another slab or bridge leads over the same drop already.
@@ -107,8 +116,8 @@ bool is_in_the_way(const Game& game, const Player& marine, const CellSet& set, c
            !is_crossed_elsewhere(level, set);
 }
 
-// Of the first one that still has to be made: once in its hall, and before the very drop again and
-// again, as long as nothing else has to be read.
+// Of the first one that still has to be made: once in its hall, and now and then near the drop. At
+// its very lip, from which one jumps, it stays as long as nothing else has to be read.
 PlaceHint crossing_hint(const Game& game, const Player& marine) {
     const Level& level = game.level;
     for (const auto& [index, number] : level.bridge_switches) {
@@ -117,8 +126,9 @@ PlaceHint crossing_hint(const Game& game, const Player& marine) {
         const Prop& prop = level.props[index];
         if (set.state >= 0 || !prop.standing || !is_in_the_way(game, marine, set, prop)) continue;
         const std::string_view text = CROSSING_HINTS[size_t(set.kind)].text;
-        if (!is_at_a_drop(level, marine)) return {CROSSING + number, text, 4.5f};
-        return {DROP + number, text, 4.5f, game.hud.seconds > 0 ? ONCE : 0};
+        if (!has_drop_within(level, marine, 3)) return {CROSSING + number, text, 4.5f};
+        const float pause = has_drop_within(level, marine, 1) ? 0 : 15;
+        return {DROP + number, text, 4.5f, game.hud.seconds > 0 ? ONCE : pause};
     }
     return {};
 }
