@@ -131,7 +131,7 @@ TEST(Ropes, StayWhereAShotPartsThem) {
                 return length(corner.position - hanging.point);
             };
             EXPECT_LT(std::ranges::min(cache.ropes.rope_vertices | std::views::transform(distance)),
-                      STRUT_RADIUS / 2)
+                      6.5f)
                 << sector;
         }
     }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <string>
 
 #include "base/numbers.h"
@@ -7,8 +8,11 @@
 #include "game/combat.h"
 #include "game/game.h"
 #include "game/game_tick.h"
+#include "game/hazards.h"
 #include "game/player.h"
+#include "game/sectors.h"
 #include "game/shots.h"
+#include "game/weapons.h"
 #include "small_game.h"
 
 namespace {
@@ -126,6 +130,23 @@ TEST(Shooting, AShotOpensASecretDoor) {
     game.level.doors[0].secret = game.level.doors[0].locked = true;
     hold(game, true, 1);
     EXPECT_FALSE(game.level.doors[0].locked);
+}
+
+TEST(Shooting, ABlastOfTheShotgunFromTenMetresPartsAChain) {
+    Game game = armed_game(SHOTGUN);
+    game.level = level_build(6);
+    const std::vector<Prop> props = game.level.props;
+    const Vec3 light = hanging_points(game)[0].point;
+    Player& marine = game.players[0];
+    marine.pos = at_height(ground(light) - Vec2{263, 0}, EYE_HEIGHT);
+    marine.pitch = std::atan2(light.y - shot_eye(marine).y, 263.0f);
+    for (uint32_t scatter = 0; scatter < 20; ++scatter) {
+        game.level.props = props;
+        game.harm.actor_input_seq = scatter;
+        hold(game, true, 1);
+        EXPECT_EQ(hanging_points(game).size(), 1) << scatter;
+        hold(game, false, 60);
+    }
 }
 
 TEST(Shooting, AFistReachesGiantsInTouch) {

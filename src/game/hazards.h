@@ -58,8 +58,8 @@ struct HangingPoint {
 };
 std::vector<HangingPoint> hanging_points(const Game& game);
 
-// How near to its point a shot breaks it.
-constexpr float STRUT_RADIUS = 13;
+// How near to its point a shot breaks it: wherever its light is seen.
+constexpr float STRUT_RADIUS = 30;
 constexpr float support_radius(const DropLoad& load) {
     if (load.supports == 0) return 18;
     return load.kind == LoadKind::hoist ? 14 : 17;

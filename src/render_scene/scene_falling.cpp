@@ -30,15 +30,19 @@ void span_cable_draw(ScenePass& pass, const SpanStrut& span) {
     constexpr RopeStyle CABLE{.link = 8, .thickness = 5, .colour = 0x403830};
     const size_t links =
         std::max(ceil_to<size_t>(length(span.free_end - span.strut) / CABLE.link), size_t{2});
-    if (level.props[span.prop].standing)
+    const Vec3 link = mix(span.strut, span.free_end, 0.25f);
+    if (level.props[span.prop].standing) {
+        // Its light alone would be lost before a bright wall.
+        scene_draw_box(pass, link, {8, 8, 8}, {0.8f, 0.8f, 0}, 0xFF7010);
         return scene_draw_rope(pass, CABLE, points_between(span.strut, span.free_end, links), 0);
+    }
 
     LooseRope cable{.owner = RopeOwner::span,
                     .number = 2 * span.prop,
                     .style = CABLE,
                     .links = std::max(links / 4, size_t{1}),
                     .start = span.strut,
-                    .end = mix(span.strut, span.free_end, 0.25f),
+                    .end = link,
                     .floor = level_floor_at(level, ground(span.strut))};
     scene_swing_rope(pass, cable);
     cable.start = span.free_end;
