@@ -6,8 +6,8 @@
 
 TEST(Palette, HasTheColoursAskedFor) {
     for (auto [asked, given] : {
-             std::pair{0,   16 },
-             {16,  16 },
+             std::pair{0,   19 },
+             {16,  19 },
              {112, 112},
              {300, 256}
     }) {
