@@ -84,6 +84,7 @@ struct Frame {
     flow: vec4f,    // running colours; their step; storm wall; direction of its wind
     haze: vec4f,    // light steps a doubling; raster; fog; glow of the air
     accent: vec4f,  // the one colour of things that matter
+    rim: vec4f,     // colour that machines are outlined in
     sky: vec4f,     // map centre x, z; radius of the near ridge; which sky
     warp: vec4f,    // clock; ring radius; opening; on
     quality: vec4f, // relief steps, 0 for all; simple shadows; dust at the eye; storm front
@@ -1968,7 +1969,8 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
     }
     let peak = brightest(c);
     let figure = f32(mark > 0.02 && mark < 0.06);
-    // Machines are told from far away, and in the dark, by a rim in the colour of what matters.
+    // Machines are told from far away by a rim in a colour of their own, marines keep theirs.
+    let machine = figure * f32(mark > 0.038);
     let reach = 1.0 + 1.2 * figure;
     let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *
         (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark)) *
@@ -1995,9 +1997,9 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
         let own = pure * max(peak, 0.12) * (1.0 - 0.62 * fr.edge.x);
         o = mix(c * (1.0 - fr.edge.x), own, fr.edge.y);
     }
-    let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
+    let ghost = mix(vec3f(luminance(c)), fr.rim.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
     o = max(o, ghost * figure * fr.night.z * fr.edge.x);
-    o = mix(o, 0.8 * fr.accent.rgb, 0.6 * figure * smoothstep(120.0, 360.0, me) * fr.edge.x);
+    o = mix(o, 0.8 * fr.rim.rgb, 0.85 * machine * smoothstep(120.0, 360.0, me) * fr.edge.x);
     return mix(c, o, close);
 }
 
