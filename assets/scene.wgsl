@@ -8,6 +8,7 @@
 const PI = 3.14159265;
 const NEAR = 5.0;  // distance at which the shadow views of a lamp begin
 const LUM = vec3f(0.3, 0.59, 0.11);
+const GROUND = 2.0 / 255.0;  // mark of what one walks on
 
 // The program puts before this text what both have to number alike: the layers of the textures, the
 // bits of faces and colours, the shapes of sprites. And two constants. SMOOTH: the picture has the
@@ -1204,7 +1205,9 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     if (liquid) {
         s.albedo *= 0.12;  // liquids shine by themselves
     }
-    return Shown(s, side, share, 0.0, false, step_raster(px, fine), own, select(0.0, 0.5, liquid));
+    let ground = face_n.y > 0.5 && (in.bits & ABYSS) == 0u;
+    let mark = select(select(0.0, GROUND, ground), 0.5, liquid);
+    return Shown(s, side, share, 0.0, false, step_raster(px, fine), own, mark);
 }
 
 // --- Models and shadows ---
@@ -1956,14 +1959,27 @@ fn is_beyond(d: f32, near: vec2f) -> bool {
     return d < near.x || (d > 0.5 && d - 0.5 < near.y);
 }
 
+// Whether a pixel of the ground lies at the edge of a step less than 60 deep, with no liquid below.
+// `beyond` is 1 for the pixels around it that are much farther away.
+fn is_low_step(mark: f32, q: vec2i, around: Around, beyond: vec4f) -> bool {
+    if (abs(mark - GROUND) > 0.5 * GROUND || dot(around.marks, beyond) > 0.3) {
+        return false;
+    }
+    let depths = around.depths;
+    let behind = away(min(min(depths.x, depths.y), min(depths.z, depths.w)));
+    let below = fr.eye.y - place_of(q, around.depth).y;
+    return below * (behind / away(around.depth) - 1.0) < 60.0;
+}
+
 // The outline: pixels beside something much farther away. On the side of the lamp it is lit.
-fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
+fn rimmed(c: vec3f, mark: f32, q: vec2i, around: Around) -> vec3f {
+    let depth = around.depth;
     let me = away(depth);
     let far = vec2f(0.3, 0.075) / (1.10 * me + 3.0);  // as depths of world and weapon
-    let l = f32(is_beyond(around.x, far));
-    let r = f32(is_beyond(around.y, far));
-    let u = f32(is_beyond(around.z, far));
-    let d = f32(is_beyond(around.w, far));
+    let l = f32(is_beyond(around.depths.x, far));
+    let r = f32(is_beyond(around.depths.y, far));
+    let u = f32(is_beyond(around.depths.z, far));
+    let d = f32(is_beyond(around.depths.w, far));
     if (l + r + u + d == 0.0) {
         return c;
     }
@@ -1977,6 +1993,9 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
         (1.0 - dusted(q, depth, me));
     if (close <= 0.0) {
         return c;
+    }
+    if (is_low_step(mark, q, around, vec4f(l, r, u, d))) {
+        return c * (1.0 - 0.3 * fr.edge.x * close);
     }
     var lit = u == 1.0 && l + r + d == 0.0;
     var shine = vec3f(0.043);
@@ -2089,7 +2108,7 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let around = around_of(q);
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
-        c = contoured(rimmed(c, raw.a, q, around.depth, around.depths), q, around);
+        c = contoured(rimmed(c, raw.a, q, around), q, around);
     }
     return coloured(in, vec4f(c, raw.a), around.depth);
 }
