@@ -1205,7 +1205,7 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     if (liquid) {
         s.albedo *= 0.12;  // liquids shine by themselves
     }
-    let ground = face_n.y > 0.5 && (in.bits & ABYSS) == 0u;
+    let ground = face_n.y > 0.5 && (trim || (in.bits & ABYSS) == 0u);
     let mark = select(select(0.0, GROUND, ground), 0.5, liquid);
     return Shown(s, side, share, 0.0, false, step_raster(px, fine), own, mark);
 }
@@ -1985,7 +1985,7 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, around: Around) -> vec3f {
     }
     let peak = brightest(c);
     let figure = f32(mark > 0.02 && mark < 0.06);
-    // Machines are told from far away by a rim in a colour of their own, marines keep theirs.
+    // Machines, whose mark is higher than that of marines, are told from far away by a coloured rim.
     let machine = figure * f32(mark > 0.038);
     let reach = 1.0 + 1.2 * figure;
     let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *

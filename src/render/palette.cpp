@@ -105,21 +105,21 @@ constexpr Vec3 SIGNAL_BLUE{0.26f, 0.92f, 1};
 // outlined in another colour.
 struct Signals {
     Vec3 accent;
-    Vec3 rim = accent;
+    Vec3 rim;
 };
-constexpr Signals SIGNALS[] = {
-    {SIGNAL_RED},
-    {{0.74f, 1, 0.16f}, SIGNAL_RED},
-    {SIGNAL_BLUE},
-    {{0.18f, 0.96f, 0.8f}},
-    {{1, 0.56f, 0.08f}},
-    {{0.6f, 0.38f, 1}, SIGNAL_RED},
-    {{1, 0.64f, 0.24f}},
-    {{0.44f, 0.66f, 1}, SIGNAL_RED},
-    {{1, 0.46f, 0.16f}, SIGNAL_BLUE},
-    {{0.3f, 0.86f, 1}},
-    {{1, 0.62f, 0.18f}, SIGNAL_BLUE},
-};
+constexpr auto SIGNALS = std::to_array<Signals>({
+    {SIGNAL_RED,           SIGNAL_RED          },
+    {{0.74f, 1, 0.16f},    SIGNAL_RED          },
+    {SIGNAL_BLUE,          SIGNAL_BLUE         },
+    {{0.18f, 0.96f, 0.8f}, {0.18f, 0.96f, 0.8f}},
+    {{1, 0.56f, 0.08f},    {1, 0.56f, 0.08f}   },
+    {{0.6f, 0.38f, 1},     SIGNAL_RED          },
+    {{1, 0.64f, 0.24f},    {1, 0.64f, 0.24f}   },
+    {{0.44f, 0.66f, 1},    SIGNAL_RED          },
+    {{1, 0.46f, 0.16f},    SIGNAL_BLUE         },
+    {{0.3f, 0.86f, 1},     SIGNAL_BLUE         },
+    {{1, 0.62f, 0.18f},    SIGNAL_BLUE         },
+});
 
 constexpr size_t FAMILY_COUNT = 3 + COMMON_FAMILIES.size();
 constexpr size_t WORLD_FAMILIES = 8;
