@@ -83,6 +83,15 @@ TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
     }
 }
 
+TEST(Map, WaysEndWhereABridgeOrSlabWillLie) {
+    const std::string_view map = "a~ b/ ~  / ~  ";
+    Level level = level_from_map(map);
+    level.cell_sets.push_back({.cells = {{1, 2}}, .kind = CellSetKind::slab});
+    const auto route = map_route_find(level, {0, 0}, world_cell_at(map_spot(map, 'b')));
+    ASSERT_FALSE(route.empty());
+    EXPECT_EQ(route.back().z, 2);
+}
+
 TEST(Map, TheWayKeepsACellFromWhatKills) {
     const struct {
         const char* what;

@@ -18,16 +18,20 @@ bool is_beside(Cell a, Cell b) {
     return std::abs(a.x - b.x) <= 1 && std::abs(a.z - b.z) <= 1;
 }
 
+// From worst to best. At a crossing a bridge or slab does not lie yet; one wrong step on a brink is
+// the last one.
+enum class Footing : uint8_t { none, liquid, crossing, brink, dry };
+
 // How a way may lead: over what, and how far up from one cell to the next.
 struct Ways {
     float highest = 0;
-    bool over_liquid = false;
+    Footing worst = Footing::brink;
 };
 constexpr float ANY_HEIGHT = 1e6f;  // lifts and pads carry higher than marines jump
-constexpr Ways ALL_WAYS{.highest = ANY_HEIGHT, .over_liquid = true};
-
-// One wrong step on a brink is the last one.
-enum class Footing : uint8_t { none, liquid, brink, dry };
+constexpr Ways ON_FOOT{JUMP_HEIGHT};
+constexpr Ways BY_LIFTS{ANY_HEIGHT};
+constexpr Ways BY_CROSSINGS{ANY_HEIGHT, Footing::crossing};
+constexpr Ways ALL_WAYS{ANY_HEIGHT, Footing::liquid};
 
 bool is_dry(Footing footing) {
     return footing >= Footing::brink;
@@ -58,6 +62,10 @@ std::vector<Footing> footing_of(const Level& level) {
     footing.reserve(level.kind.size());
     for (int z = 0; z < int(level.height); ++z)
         for (int x = 0; x < int(level.width); ++x) footing.push_back(footing_at(level, {x, z}));
+    for (const CellSet& set : level.cell_sets)
+        for (const Cell cell : set.cells)
+            if (world_cell_is_wet(level, cell))
+                footing[world_index(level, cell)] = Footing::crossing;
     for (const Door& door : level.doors)
         for (const Cell cell : door.cells)
             if (door.locked && world_has_cell(level, cell))
@@ -94,8 +102,7 @@ struct Search {
 };
 
 bool can_stand(const Search& search, Cell cell) {
-    const Footing footing = search.footing[world_index(search.level, cell)];
-    return is_dry(footing) || (footing == Footing::liquid && search.ways.over_liquid);
+    return search.footing[world_index(search.level, cell)] >= search.ways.worst;
 }
 
 // Nobody squeezes through between two corners.
@@ -137,7 +144,7 @@ std::optional<int> search_run(Search& search, Cell from, auto is_end) {
             if (parent >= 0 || !can_step(search, cell, step)) continue;
             parent = index;
             const bool is_late =
-                !search.ways.over_liquid && search.footing[there] == Footing::brink;
+                search.ways.worst > Footing::liquid && search.footing[there] == Footing::brink;
             queue.push_back({cell + step, is_late});
         }
     }
@@ -173,7 +180,7 @@ std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
         return cell == to || (ends_beside && is_beside(cell, to));
     };
     if (!is_dry_at(from)) return {};
-    for (const Ways ways : {Ways{.highest = JUMP_HEIGHT}, Ways{.highest = ANY_HEIGHT}, ALL_WAYS}) {
+    for (const Ways ways : {ON_FOOT, BY_LIFTS, BY_CROSSINGS, ALL_WAYS}) {
         Search search{level, footing, ways};
         const std::optional<int> end = search_run(search, from, is_end);
         if (!end) continue;

@@ -13,6 +13,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "game/game_messages.h"
+#include "game/hazards.h"
 #include "game/settings.h"
 #include "gfx/gfx.h"
 #include "gfx/gfx_shapes.h"
@@ -291,6 +292,9 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
     if (!level.breakers.empty())
         lines.push_back(
             fmt::format("{}S {}/{}", level.relay_word, broken_count(level), level.breakers.size()));
+    if (!level.pylons.empty())
+        lines.push_back(fmt::format("PYLONS {}/{}", level.pylons.size() - standing_pylons(level),
+                                    level.pylons.size()));
     const auto is_held = [](const Door& door) { return !door.wardens.empty(); };
     const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
     if (const auto halls = std::ranges::count_if(level.doors, is_held))
