@@ -113,7 +113,7 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
 constexpr auto SHOULDER_RIGS =
     std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
 
-// Living machines, in the accent colour of the grade.
+// Living machines, which are outlined in a colour of their own.
 constexpr float MACHINE_MARK = 1.045f;
 
 // Neither an outline nor a colour of its own.
