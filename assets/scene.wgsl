@@ -2129,11 +2129,9 @@ fn hud_over(uv: vec2f) -> vec4f {
     let screen = 1.0 / fwidth(uv);
     let k = min(screen.x / size.x, screen.y / size.y);
     let at = (uv - 0.5) * screen / k + 0.5 * size;
-    var c = vec4f(0.0);
-    if (all(at >= vec2f(0.0)) && all(at < size)) {
-        c = textureLoad(hud_tex, vec2i(at), 0);
-        c.a = 1.0 - c.a;  // the page holds transparency
-    }
+    // Odd pixels of the window beyond the page look like its edge.
+    var c = textureLoad(hud_tex, vec2i(clamp(at, vec2f(0.0), size - 1.0)), 0);
+    c.a = 1.0 - c.a;  // the page holds transparency
     if (fr.hurt.a <= 0.0) {
         return c;
     }

@@ -76,7 +76,7 @@ TEST(Props, BrokenRelaysOpenTheirGate) {
     };
     EXPECT_FALSE(prop_take_hit(game, 0, 5));
     EXPECT_TRUE(prop_take_hit(game, 0, 50));
-    EXPECT_EQ(game.hud.text, "RELAY 1/2 DOWN - HYDROPONICS");
+    EXPECT_EQ(game.hud.text, "RELAY 1/2 DOWN - NEXT: HYDROPONICS");
     EXPECT_TRUE(prop_take_hit(game, 1, 50));
     EXPECT_TRUE(gate.locked);
     EXPECT_TRUE(prop_take_hit(game, 2, 50));
@@ -95,7 +95,7 @@ TEST(Props, MachinesSleepUntilTheLastPylonFalls) {
     EXPECT_EQ(boss.health, boss.max_health);
     EXPECT_TRUE(std::ranges::any_of(game.events, is_loud_ping)) << "and shots glance off it";
     prop_take_hit(game, 0, 50);
-    EXPECT_TRUE(game.hud.text.starts_with("ENERGY PYLON 1/2 DOWN - ")) << game.hud.text;
+    EXPECT_TRUE(game.hud.text.starts_with("ENERGY PYLON 1/2 DOWN - NEXT: ")) << game.hud.text;
     EXPECT_TRUE(boss.sealed);
     prop_take_hit(game, 1, 50);
     EXPECT_FALSE(boss.sealed);

@@ -116,7 +116,7 @@ TEST(Citadel, GatesOpenOnceTheLastOfTheirWardensIsDown) {
     EXPECT_EQ(locked(), std::pair(true, true));
     game.machines[1].alive = false;
     EXPECT_EQ(locked(), std::pair(false, true));
-    EXPECT_EQ(game.hud.text, "WARDEN DOWN - THE GATE OPENS - ONE HALL LEFT");
+    EXPECT_EQ(game.hud.text, "WARDEN DOWN, GATE OPEN - ONE LEFT: SHIP");
     game.titan.list[0].alive = false;
     EXPECT_EQ(locked(), std::pair(false, false));
 }

@@ -2,13 +2,14 @@
 
 #include "game/game_messages.h"
 #include "game/hints.h"
+#include "game/sectors.h"
 #include "small_game.h"
 
 namespace {
 
 // A marine near a door, a prop, acid and a machine.
 Game game_with_sights() {
-    Game game = game_from_map("M.B.g~~./..+.....");
+    Game game = game_from_map("M.B.g~~./..+..FFF");
     game.level.name = "YARD";
     game.level.outdoor = true;
     game.level.ceil.assign(game.level.ceil.size(), OPEN_SKY);
@@ -43,7 +44,7 @@ Eye& eye_add(Game& game) {
 
 void crossing_add(Game& game, CellSetKind kind) {
     game.level.bridge_switches.push_back({0, 1});
-    game.level.cell_sets.emplace_back().kind = kind;
+    game.level.cell_sets.push_back({.cells = {{5, 0}}, .kind = kind});
 }
 
 void load_add(Game& game, LoadKind kind, uint8_t supports) {
@@ -68,13 +69,13 @@ struct Situation {
 };
 const Situation SITUATIONS[] = {
     {"",                                                                    [](Game&) {}                                         },
-    {"DOOR SEALED - FIND 3 MORE POWER FUSES",                               [](Game& game) { shut_door(game); }                  },
-    {"DOOR SEALED - FIND ONE MORE POWER FUSE",
+    {"DOOR SEALED - FIND 3 FUSES: YARD",                                    [](Game& game) { shut_door(game); }                  },
+    {"DOOR SEALED - FIND THE LAST FUSE: YARD",
      [](Game& game) {
          shut_door(game);
-         game.fuses = 2;
+         for (size_t i : {0, 1}) game.pickups[i].taken = true;
      }                                                                                                                           },
-    {"DOOR SEALED - FIND 3 MORE FUEL RODS",
+    {"DOOR SEALED - FIND 3 FUEL RODS: YARD",
      [](Game& game) {
          shut_door(game);
          game.level.fuse_word = "FUEL ROD";
@@ -92,13 +93,14 @@ const Situation SITUATIONS[] = {
     {"THE ACID HIDES A WAY ON - ITS VALVE LETS IT OUT",
      [](Game& game) {
          pool_add(game).cells.push_back({1, 0});
-         game.hud.hints.valve_hint_pools.push_back(0);
+         hints_pick(game);  // its valve comes first
+         game.hud.seconds = 0;
      }                                                                                                                           },
     {"PORTAL IS DEAD - DESTROY THE OVERLORD TO POWER IT",
      [](Game& game) {
          game.level.exit = Vec3{100, 0, 32};
      }                                                                                                                           },
-    {"GREY SLEEPS - BREAK ONE ENERGY PYLON LEFT TO WAKE IT",
+    {"GREY SLEEPS - TO WAKE IT BREAK THE LAST ENERGY PYLON: YARD",
      [](Game& game) {
          game.level.pylons.push_back(0);
          game.machines[0].sealed = true;
@@ -125,7 +127,7 @@ const Situation SITUATIONS[] = {
          shut_door(game).seal = 1;
          eye_add(game).state = EyeState::closed;
      }                                                                                                                           },
-    {"AN ANCHOR CRYSTAL - SHOOT IT AND THE BRIDGE RISES",
+    {"TOO FAR TO JUMP - SHOOT THE ANCHOR CRYSTAL AND A BRIDGE RISES",
      [](Game& game) { crossing_add(game, CellSetKind::bridge); }                                                                 },
     {"RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT",
      [](Game& game) { crossing_add(game, CellSetKind::rubble); }                                                                 },
@@ -169,7 +171,57 @@ TEST(Hints, WaitForTheScreenAndDoNotRepeatThemselvesSoon) {
     EXPECT_TRUE(shows(31));
     EXPECT_FALSE(shows(42.9f));
     EXPECT_TRUE(shows(43.1f));
-    EXPECT_TRUE(shows(2)) << "a restart begins the clock anew";
+}
+
+TEST(Hints, ADropIsToldOfInItsWholeHallAndAgainBeforeIt) {
+    const struct {
+        uint32_t sector;
+        Cell cell;
+        bool told;
+        bool again;
+    } cases[] = {
+        {6, {21, 41}, false, false}, // the street before the hall
+        {6, {21, 45}, true,  false}, // its entrance
+        {6, {8, 54},  true,  true }, // both ends of the near edge
+        {6, {34, 54}, true,  true },
+        {5, {64, 32}, false, false}, // before the door of the gulf
+        {5, {64, 30}, true,  true },
+    };
+    for (const auto& [sector, cell, told, again] : cases) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), false);
+        game.level.eyes.clear();
+        const auto tells = [&](float clock) {
+            game.clock = clock;
+            game.players[0].pos = at_height(cell_centre(cell), EYE_HEIGHT);
+            game.hud.text.clear();
+            game.hud.seconds = 0;
+            hints_pick_citadel_hint(game);
+            return game.hud.text.starts_with("TOO FAR TO JUMP");
+        };
+        EXPECT_EQ(tells(20), told) << cell.x << ' ' << cell.z;
+        EXPECT_EQ(tells(25), again) << cell.x << ' ' << cell.z;
+        sector_restart(game);
+        EXPECT_EQ(tells(30), told) << "after a restart";
+    }
+}
+
+TEST(Hints, AnEyeIsToldOfEachTimeItThreatens) {
+    Game game = game_with_sights();
+    Eye& eye = eye_add(game);
+    eye.aim_yaw = PI;
+    const auto tells = [&](float clock, EyeState state) {
+        game.clock = clock;
+        eye.state = state;
+        eye.spot = 1;
+        game.hud.text.clear();
+        hints_pick_citadel_hint(game);
+        return game.hud.text.starts_with("IT SEES YOU");
+    };
+    EXPECT_TRUE(tells(10, EyeState::sweep));
+    EXPECT_FALSE(tells(12, EyeState::charge));
+    EXPECT_TRUE(tells(15, EyeState::charge));
+    EXPECT_FALSE(tells(20, EyeState::closed));
 }
 
 TEST(Hints, TheSectorsTaskComesBackAfterWhatHidesIt) {

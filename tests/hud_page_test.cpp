@@ -12,8 +12,9 @@ namespace {
 
 constexpr uint32_t CLEAR = 0xFF000000;
 
-std::vector<uint32_t> page_of(View& view, const Game& game) {
-    Canvas page = canvas_new(320, 200);
+std::vector<uint32_t> page_of(View& view, const Game& game, size_t width = 320,
+                              size_t height = 200) {
+    Canvas page = canvas_new(width, height);
     page.pixels.assign(page.pixels.size(), CLEAR);
     hud_draw_page(page, view, game);
     return page.pixels;
@@ -44,4 +45,25 @@ TEST(HudPage, TellsThatItWaitsForTheHost) {
     EXPECT_NE(std::ranges::min(waiting), CLEAR);
     view.camera_override = CameraOverride{};
     EXPECT_EQ(page_of(view, game), waiting);
+}
+
+// Its letters are two pixels large, and one is left over.
+TEST(HudPage, ScreensCoverAnOddPageToItsCorner) {
+    const std::pair<const char*, void (*)(View&, Game&)> screens[] = {
+        {"menu",    [](View& view, Game&) { view.menu_view = MenuView{}; }                  },
+        {"card",    [](View&,      Game& game) { game.ready_up = {.state = 1, .timer = 3}; }},
+        {"flight",  [](View& view, Game&) { view.camera_override = CameraOverride{}; }      },
+        {"results",
+         [](View&,                 Game& game) {
+             game.end_state = EndState::cleared;
+             game.ending = Ending{.timer = 5};
+         }                                                                },
+        {"defeat",  [](View&,      Game& game) { game.end_state = EndState::all_down; }     },
+    };
+    for (const auto& [what, open] : screens) {
+        Game game = game_from_map("M");
+        View view = view_new();
+        open(view, game);
+        EXPECT_NE(page_of(view, game, 641, 401).back(), CLEAR) << what;
+    }
 }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <vector>
+
 #include "game/game_messages.h"
 #include "small_game.h"
 
@@ -65,5 +68,28 @@ TEST(HudStatus, TheHitMarkerTellsThatAShotHurtTheBoss) {
         };
         boss_bar_step(game, TICK);
         EXPECT_EQ(hud_hit_marker_strength(game) > 0, is_marked) << what;
+    }
+}
+
+TEST(HudStatus, NamesOfAttackersInOneDirectionStandApart) {
+    const Game game = game_from_map("M..");
+    const auto dots = [&](const std::vector<HitMark>& hits) {
+        Canvas page = canvas_new(320, 200);
+        hud_draw_hurt_arrows(page, game.players[0], hits, 0);
+        return std::ranges::count(page.pixels, 0xFF8070u);
+    };
+    for (const Vec2 way : {
+             Vec2{300,  0   },
+             Vec2{-300, 0   },
+             Vec2{0,    300 },
+             Vec2{0,    -300}
+    }) {
+        const Vec2 at = ground(game.players[0].pos) + way;
+        const HitMark warrior{
+            at, 0, "WARRIOR"
+        },
+            turret{at + Vec2{20, 20}, 0, "TURRET"};
+        EXPECT_GT(dots({turret}), 0);
+        EXPECT_EQ(dots({warrior, turret, warrior}), dots({warrior}) + dots({turret}));
     }
 }

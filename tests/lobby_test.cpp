@@ -1,11 +1,18 @@
 #include "lobby_server/lobby_book.h"
 
+#include <arpa/inet.h>
 #include <fmt/format.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
 
 #include "base/json.h"
 #include "base/text.h"
+#include "lobby_server/lobby_server.h"
 #include "online/lobby.h"
+#include "platform/http.h"
 
 namespace {
 
@@ -89,6 +96,15 @@ TEST(Lobby, OneThatStartsAnewTakesUpThePipesOfItsGames) {
     EXPECT_TRUE(lobby.book.pipes.empty());
 }
 
+TEST(Lobby, OneThatStartsAnewKnowsAGameByItsKey) {
+    TestLobby before;
+    TestLobby anew;
+    const LobbyAnswer game = before.post("");
+    const std::string id = member(game, "id");
+    EXPECT_NE(member(anew.post("", id.substr(1)), "id"), id) << "everybody knows the id";
+    EXPECT_EQ(member(anew.post("", member(game, "key")), "id"), id);
+}
+
 TEST(Lobby, StrangersFillItInVain) {
     TestLobby lobby;
     for (const std::string_view letter : {"\\\"", "\\u0001", "\xff", "Ж"}) {
@@ -108,6 +124,38 @@ TEST(Lobby, StrangersFillItInVain) {
         lobby.post("", "", "{}", "stranger");
         lobby.post(game + "/join", "", R"({"netver":"v"})", "stranger");
     }
+    for (int host = 0; host < 100; ++host) {
+        const std::string other =
+            "/" + member(lobby.post("", "", "{}", std::to_string(host)), "id");
+        for (int i = 0; i < 8; ++i) lobby.post(other + "/join", "", "{}", "stranger");
+    }
+    EXPECT_LT(lobby.book.pipes.size(), 100u) << "each may hold a megabyte";
     EXPECT_EQ(lobby.post("").status, 201);
     EXPECT_EQ(lobby.post(game + "/join").status, 200);
+}
+
+TEST(Lobby, OneAddressCannotTakeAllItsConnections) {
+    const LobbyServer lobby({});
+    const auto place = [](in_addr_t address, uint16_t port) {
+        return sockaddr_in{.sin_family = AF_INET,
+                           .sin_port = htons(port),
+                           .sin_addr = {htonl(address)},
+                           .sin_zero = {}};
+    };
+    const sockaddr_in stranger = place(INADDR_LOOPBACK + 1, 0);
+    const sockaddr_in server = place(INADDR_LOOPBACK, lobby.port());
+    std::vector<int> idle(300);
+    for (int& line : idle) {
+        line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        bind(line, reinterpret_cast<const sockaddr*>(&stranger), sizeof stranger);
+        connect(line, reinterpret_cast<const sockaddr*>(&server), sizeof server);
+    }
+    const auto list = http_request({.url = lobby.address() + "/api/lobbies?game=vantrell"});
+    EXPECT_EQ(list->body, "[]");
+    const auto is_turned_away = [](int line) {
+        char byte = 0;
+        return recv(line, &byte, 1, MSG_DONTWAIT) == 0;
+    };
+    EXPECT_GT(std::ranges::count_if(idle, is_turned_away), 150);
+    for (const int line : idle) close(line);
 }

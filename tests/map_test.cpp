@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 
 #include "game/hides.h"
 #include "game/sectors.h"
@@ -79,6 +80,34 @@ TEST(Map, RoutesGoRoundWhatNobodyCanWalkOn) {
         const auto route = map_route_find(level, world_cell_at(map_spot(map, 'a')),
                                           world_cell_at(map_spot(map, end)));
         EXPECT_EQ(route.size(), cells) << what;
+    }
+}
+
+TEST(Map, WaysEndWhereABridgeOrSlabWillLie) {
+    const std::string_view map = "a~ b/ ~  / ~  ";
+    Level level = level_from_map(map);
+    level.cell_sets.push_back({.cells = {{1, 2}}, .kind = CellSetKind::slab});
+    const auto route = map_route_find(level, {0, 0}, world_cell_at(map_spot(map, 'b')));
+    ASSERT_FALSE(route.empty());
+    EXPECT_EQ(route.back().z, 2);
+}
+
+TEST(Map, TheWayKeepsACellFromWhatKills) {
+    const struct {
+        const char* what;
+        std::string_view map;
+        std::vector<int> rows;  // of the way
+    } cases[] = {
+        {"with room", "       /a     b/  ~~~  ", {1, 0, 0, 0, 0, 0, 1}},
+        {"without",   "a     b/  ~~~  ",         {0, 0, 0, 0, 0, 0, 0}},
+    };
+    for (const auto& [what, map, rows] : cases) {
+        std::vector<int> walked;
+        for (const RouteCell cell :
+             map_route_find(level_from_map(map), world_cell_at(map_spot(map, 'a')),
+                            world_cell_at(map_spot(map, 'b'))))
+            walked.push_back(cell.z);
+        EXPECT_EQ(walked, rows) << what;
     }
 }
 
@@ -208,6 +237,27 @@ TEST(Map, ArrowsStandWhereTheWayLeavesTheMap) {
     EXPECT_FLOAT_EQ(down->point.x, 21);
 }
 
+// What stands between the marine and the arrow at the edge is what it runs into.
+TEST(Map, TheDistanceLeavesTheWayAheadFree) {
+    constexpr int LENGTH = 40;  // cells on either side
+    const std::string hall(LENGTH, '.');
+    const Game game = game_from_map(hall + "M" + hall);
+    const MapGoal goal{
+        .pos = ground(game.players[0].pos) + Vec2{LENGTH * CELL_SIZE, 0}
+    };
+    Canvas page = canvas_new(640, 400);
+    hud_draw_radar(page, View{.radar_zoom = 4}, game, &goal);
+    const auto gold = [&](int left, int top, int right, int bottom) {
+        int count = 0;
+        for (int y = top; y < bottom; ++y)
+            count += int(std::count(page.pixels.begin() + y * 640 + left,
+                                    page.pixels.begin() + y * 640 + right, GOAL_COLOUR));
+        return count;
+    };
+    EXPECT_GT(gold(508, 16, 624, 132), 60) << "arrow and distance";
+    EXPECT_EQ(gold(570, 68, 604, 80), 0) << "the way from the middle to the arrow";
+}
+
 // Who bleeds needs help at once, and must not look like somebody who stands.
 TEST(Map, FallenMatesAreMarked) {
     const struct {
@@ -231,4 +281,51 @@ TEST(Map, FallenMatesAreMarked) {
         const bool has_cross = std::ranges::count(page.pixels, 0xFFF0E0u) > 0;
         EXPECT_EQ(has_cross, is_marked) << what;
     }
+}
+
+TEST(Map, LegendNamesWhatThisSectorHas) {
+    const struct {
+        const char* what;
+        std::string_view map;
+        uint8_t style;  // of the liquid
+        std::string_view word;
+        bool is_named;
+    } cases[] = {
+        {"no comrade",    "M..", 0,           "SQUAD",       false},
+        {"a comrade",     "M.M", 0,           "SQUAD",       true },
+        {"a dry sector",  "M..", 0,           "DEADLY ACID", false},
+        {"acid",          "M~.", 9,           "DEADLY ACID", true },
+        {"melt",          "M~.", 10,          "DEADLY MELT", true },
+        {"melt, no acid", "M~.", 10,          "DEADLY ACID", false},
+        {"space",         "M~.", ABYSS_STYLE, "DEADLY DROP", true },
+    };
+    for (const auto& [what, map, style, word, is_named] : cases) {
+        Game game = game_from_map(map);
+        for (size_t i = 0; i < game.level.style.size(); ++i)
+            if (game.level.liquid[i]) game.level.style[i] = style;
+        const auto legend = map_legend(game, nullptr, 300);
+        EXPECT_EQ(std::ranges::count(legend, word, &LegendEntry::word), is_named) << what;
+    }
+}
+
+TEST(Map, WhatKillsLooksLikeNothingElse) {
+    // Rock, floor, acid, melt and space.
+    const std::pair<std::string_view, uint8_t> grounds[] = {
+        {"M#", 0          },
+        {"M.", 0          },
+        {"M~", 9          },
+        {"M~", 10         },
+        {"M~", ABYSS_STYLE},
+    };
+    std::vector<uint32_t> colours;
+    for (const auto& [map, style] : grounds) {
+        Game game = game_from_map(map);
+        game.level.style[1] = style;
+        game.cheat.map_reveal = 1;
+        Canvas page = canvas_new(320, 200);
+        hud_draw_radar(page, View{.radar_zoom = 4}, game, nullptr);
+        colours.push_back(page.pixels[37 * page.width + 286]);  // in the second cell
+    }
+    std::ranges::sort(colours);
+    EXPECT_EQ(std::ranges::adjacent_find(colours), colours.end());
 }

@@ -259,6 +259,38 @@ TEST(Menu, ADoubleClickDoesNotChooseOnThePageThatItOpens) {
     EXPECT_FALSE(title.app.view.menu_view);
 }
 
+TEST(Menu, TheClickOnResumeFiresNothingAndTheNextOneAsLongAsItIsHeld) {
+    TestTitle title;
+    title.enter("NEW GAME");
+    FrameInput input{.width = 1280, .height = 800, .mouse = Vec2(640, 316), .active = true};
+    const auto fires_within = [&](double seconds, bool holds) {
+        input.actions[size_t(Key::mouse_left)] = holds;
+        const int shells = title.app.game.players[0].gear.ammo[SHELLS];
+        for (double time = 0; time < seconds; time += 0.02) {
+            title.now = instant_after(title.now, 0.02);
+            title.step(input);
+        }
+        return title.app.game.players[0].gear.ammo[SHELLS] < shells;
+    };
+    fires_within(ARRIVALS[1].length, false);
+    const auto pause = [&] {
+        title.press(Key::escape);
+        input.mouse->x += 1;  // a mouse that rests chooses nothing
+        EXPECT_FALSE(fires_within(0.1, false));
+        EXPECT_EQ(title.chosen(), "RESUME");
+    };
+    pause();
+    EXPECT_FALSE(fires_within(1, true));
+    EXPECT_FALSE(title.app.menu.open);
+    EXPECT_FALSE(fires_within(0.1, false));
+    EXPECT_TRUE(fires_within(1, true));
+    // Also when it follows the first one closely.
+    pause();
+    EXPECT_FALSE(fires_within(0.1, true));
+    EXPECT_FALSE(fires_within(0.1, false));
+    EXPECT_TRUE(fires_within(1, true));
+}
+
 TEST(Menu, AClickOnMinusOrPlusDoesWhatItSays) {
     TestTitle title;
     title.enter("SETTINGS");

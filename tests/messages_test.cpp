@@ -86,6 +86,17 @@ TEST(Messages, ANextOneWaitsUntilTheFirstHasBeenRead) {
     EXPECT_EQ(game.hud.text, "AFTER IT");
 }
 
+TEST(Messages, ANextOneWaitsForWhatSmallNewsHid) {
+    Game game = game_from_map("M");
+    game_post_hud_message(game, EVERYBODY, "WARDEN DOWN", 3);
+    game_post_next_hud_message(game, EVERYBODY, "FIND 3 FUSES", 3);
+    game_post_hud_message(game, EVERYBODY, "ARMOR +20", 1);
+    for (const char* text : {"ARMOR +20", "WARDEN DOWN", "FIND 3 FUSES", ""}) {
+        EXPECT_EQ(game.hud.text, text);
+        while (game.hud.text == text && game.hud.seconds > 0) messages_step(game);
+    }
+}
+
 TEST(Messages, WhatSmallNewsHidesComesBackUnlessGreatNewsFollows) {
     struct Case {
         std::vector<std::pair<const char*, float>> posted;

@@ -515,3 +515,20 @@ TEST(NetPlay, AGuestSeesGiantsWhereTheHostHasThem) {
         EXPECT_LT(farthest, 120) << sector;
     }
 }
+
+// Its marine must be able to step aside.
+TEST(NetPlay, AGuestSeesAMachinesBeamWhereItWillHurt) {
+    constexpr float SPEED = 6;  // units a tick
+    constexpr size_t DELAY = 2;
+    const auto reach = [](uint32_t tick) { return 500 + SPEED * float(tick); };
+    NetPair pair = net_pair_new(quiet_game(1), DELAY);
+    for (uint32_t tick = 0; tick < 120; ++tick) {
+        pair.host.beams = {
+            {.end = {reach(tick), 50, 500}, .time_left = 1, .duration = 1, .hostile = true}
+        };
+        net_pair_step(pair, {}, {});
+        if (tick < 60) continue;
+        ASSERT_EQ(pair.guest.beams.size(), 1u);
+        EXPECT_NEAR(pair.guest.beams[0].end.x, reach(tick + DELAY), SPEED) << tick;
+    }
+}

@@ -90,10 +90,13 @@ TEST(Online, TheGameOutlivesALobbyThatStartsAnew) {
     ASSERT_EQ(party.size(), 2u);
     const auto heard = [&] { return net_client(party[1]->net)->snapshot_number; };
     const uint32_t before = heard();
+    const std::string& id = party[0]->net.session->open->registration.id;
     lobby.reset();
     lobby.emplace(LobbyOptions{.port = port});
     EXPECT_TRUE(
         online_play_until(party, 10, [&] { return heard() > before + 30 && lobby->games() == 1; }));
+    online_play_until(party, 5, [&] { return !party[0]->net.session->open->registers; });
+    EXPECT_EQ(id, party[1]->net.session->current.id) << "by that they will find each other again";
     EXPECT_EQ(party[1]->state(), SessionState::client);
 }
 
@@ -148,6 +151,56 @@ TEST(Online, TheRightGameIsChosen) {
     EXPECT_NE(best_game_to_join(heirs, chooser)->id, "a") << "it goes on elsewhere";
     EXPECT_EQ(lobby_find_friends(heirs, "a", 0, chooser)->id, "a") << "it still goes on";
     EXPECT_EQ(lobby_find_friends(heirs, "a", 1, chooser)->id, "z");
+    const std::vector claimed{entry("a", 2, 90), entry("claims", 1, 5, "a", 0)};
+    EXPECT_EQ(best_game_to_join(claimed, chooser)->id, "a") << "whatever a stranger says";
+}
+
+// Where several have met there is company. Who waits for lost friends leaves for nothing less.
+TEST(Online, WhoIsAloneFindsCompanyAndLosesNoFriends) {
+    const LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 1);
+    ASSERT_EQ(party.size(), 1u);
+    party[0]->line.fail();  // nobody answers but this test
+    Session& session = *party[0]->net.session;
+    const LobbyEntry own{.id = session.open->registration.id, .age = 30, .players = 1};
+    const auto goes_to = [&](std::string previous, LobbyEntry other) {
+        session.previous_game = std::move(previous);
+        session.target.reset();
+        other.version = "test";
+        other.most = 4;
+        other.open = true;
+        {
+            const std::lock_guard lock(session.lobby->mutex);
+            session.lobby->messages.push_back(Listed{
+                std::vector{own, other},
+                ListPurpose::alone
+            });
+        }
+        online_play_until(party, 1, [] { return true; });
+        return session.target ? session.target->entry.id : "";
+    };
+    struct Case {
+        std::string previous{};  // game that the own one goes on with
+        LobbyEntry other{};
+        bool goes = false;
+    };
+    const Case cases[] = {
+        {"",     {.id = "older", .age = 90, .players = 1},              true },
+        {"",     {.id = "newer", .age = 5, .players = 1},               false},
+        {"lost", {.id = "older", .age = 90, .players = 1},              false},
+        {"lost", {.id = "squad", .age = 5, .players = 2},               true },
+        {"lost", {.id = "heir", .after = "x", .age = 90, .players = 1}, true },
+        {"lost", {.id = "lost", .age = 90, .players = 1},               true },
+        {"lost", {.id = "lost", .age = 90, .players = 3},               true },
+    };
+    for (const auto& [previous, other, goes] : cases)
+        EXPECT_EQ(goes_to(previous, other), goes ? other.id : "")
+            << previous << " " << other.id << " " << other.players;
+
+    session.skipped = {"full"};
+    const LobbyEntry full{.id = "full", .age = 90, .players = 3};
+    EXPECT_EQ(goes_to("", full), "") << "it had no room a moment ago";
+    EXPECT_EQ(goes_to("", full), "full");
 }
 
 TEST(Online, TicketsMustNotLeadElsewhere) {

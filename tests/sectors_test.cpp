@@ -7,6 +7,7 @@
 #include "app/play.h"
 #include "base/trig.h"
 #include "enemies/damage.h"
+#include "game/game_messages.h"
 #include "levels/world.h"
 #include "small_game.h"
 
@@ -129,17 +130,19 @@ TEST(Sectors, EveryEntryIsANewOneButNotEveryMap) {
     EXPECT_TRUE(sector_is_new(seen, game));
     EXPECT_FALSE(sector_is_new(seen, game));
     const uint64_t map = game.visit.map;
-    game.hud.hints.citadel_shown = 1;
+    game.hud.hints.found_secrets = {0};
+    game.hud.hints.last_shown[1] = 5;
 
     sector_restart(game);
     EXPECT_TRUE(sector_is_new(seen, game));
     EXPECT_EQ(game.visit.map, map);
-    EXPECT_EQ(game.hud.hints.citadel_shown, 1);
+    EXPECT_EQ(game.hud.hints.found_secrets.size(), 1u);
+    EXPECT_TRUE(game.hud.hints.last_shown.empty()) << "who starts again reads all hints again";
 
     sector_enter(game, level_generated(5, 1), true);
     const uint64_t drawn = game.visit.map;
     EXPECT_NE(drawn, map);
-    EXPECT_EQ(game.hud.hints.citadel_shown, 0);
+    EXPECT_TRUE(game.hud.hints.found_secrets.empty());
     sector_enter(game, level_generated(16, 1), true);
     EXPECT_NE(game.visit.map, drawn) << "another seed, with the same number";
 
@@ -198,6 +201,26 @@ TEST(Sectors, ABossWhosePylonsAreGoneNeedsNoneInARestart) {
     sector_restart(game);
     for (const uint64_t pylon : game.level.pylons) EXPECT_FALSE(game.level.props[pylon].standing);
     EXPECT_FALSE(game.machines[0].sealed);
+}
+
+TEST(Sectors, ARestartTellsHowMuchOfTheTaskIsLeft) {
+    const std::pair<size_t, std::string_view> cases[] = {
+        {0, "BREAK THE 3 ENERGY PYLONS IN FURNACES, CASTING PITS AND ARMOURY"},
+        {1, "BREAK 2 MORE ENERGY PYLONS: CASTING PITS / ARMOURY"             },
+        {2, "BREAK THE LAST ENERGY PYLON: ARMOURY"                           },
+        {3, ""                                                               },
+    };
+    for (const auto& [broken, task] : cases) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(4), false);
+        for (Door& door : game.level.doors)
+            if (!door.wardens.empty()) door.locked = false;
+        for (size_t i = 0; i < broken; ++i) game.level.props[game.level.pylons[i]].standing = false;
+        sector_restart(game);
+        EXPECT_TRUE(game.hud.text.ends_with("THE HALLS BEHIND YOU STAY WON"));
+        for (float time = 0; time < 4.1f; time += TICK) messages_step(game);
+        EXPECT_EQ(game.hud.text, task);
+    }
 }
 
 TEST(Sectors, AWonHallOfTheCitadelStaysSilentInARestart) {

@@ -234,9 +234,11 @@ EndingShot ending_shot(const Level& level, const Ending& ending, size_t marines,
     const float moved = smooth(clamp(time / MOVE_TIME, 0, 1));
     const float sway = 0.2f * sine(-0.05f * std::max(time - MOVE_TIME, 0.0f));
     const float angle = ending.angle + 0.55f - 0.85f * moved + sway;
-    const float distance = 270 + 1.3f * width - moved * (90 + 0.4f * width);
+    const float distance = 270 + 1.3f * width - moved * (90 - 0.6f * width);
+    // The more marines, the higher the table of their results, which they stand above.
+    const float look = floor + 20 - 0.25f * width;
     return {at_height(centre + heading_direction(angle) * distance, floor + 24 + 40 * moved),
-            at_height(mix(centre, ground(ending.focus), 0.25f), floor + 26)};
+            at_height(mix(centre, ground(ending.focus), 0.25f), look)};
 }
 
 void ending_silence_machines(Game& game, Vec3 point) {

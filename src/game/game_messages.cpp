@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "enemies/enemies.h"
 #include "enemies/titans.h"
+#include "game/task.h"
 #include "game/wardens.h"
 #include "levels/levels_texts.h"
 #include "levels/world.h"
@@ -88,14 +89,15 @@ void game_set_hud_text(Game& game, std::string_view text, float seconds) {
     constexpr float READING_TIME = 3;
     constexpr float SMALL_NEWS = 1.3f;  // of supplies, which lie where great things happen
     HudState& hud = game.hud;
-    const bool hides_task = hud.seconds > 1 && hud.text == game.level.brief && hud.text != text;
+    const std::string task = sector_task_text(game);
+    const bool hides_task = hud.seconds > 1 && hud.text == task && hud.text != text;
     const bool is_small = seconds <= SMALL_NEWS && hud.seconds > SMALL_NEWS && hud.text != text;
     if (is_small && hud.hidden) return;  // two lines wait to be read already
     if (hides_task)
         hud.hidden = HudLine{hud.text, std::max(hud.seconds, READING_TIME)};
     else if (is_small)
         hud.hidden = HudLine{hud.text, hud.seconds};
-    else if (seconds > SMALL_NEWS && hud.hidden && hud.hidden->text != game.level.brief)
+    else if (seconds > SMALL_NEWS && hud.hidden && hud.hidden->text != task)
         hud.hidden.reset();  // it may not be true any more
     hud.text = text;
     hud.seconds = seconds;
@@ -129,7 +131,7 @@ void messages_step(Game& game) {
     if (hud.seconds > 0) return;
     hud.text.clear();
     // What small news hid came before the next message; the task can wait for it.
-    const bool task_waits = hud.hidden && hud.hidden->text == game.level.brief;
+    const bool task_waits = hud.hidden && hud.hidden->text == sector_task_text(game);
     if (hud.next_message && (!hud.hidden || task_waits)) {
         const MessageLogEntry next = *std::exchange(hud.next_message, std::nullopt);
         game_post_hud_message(game, next.target, next.text, next.seconds);

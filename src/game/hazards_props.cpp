@@ -16,6 +16,7 @@
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/loot.h"
+#include "game/task.h"
 #include "levels/world.h"
 
 // Props that are shot at: what they drop, and what falls with them.
@@ -66,20 +67,19 @@ void prop_drop_loot(Game& game, size_t index) {
     loot_spawn_pickup(game, remains.loot[(roll >> 8) % remains.loot.size()], prop.pos);
 }
 
-void pylon_count_tell(Game& game, size_t index, size_t standing) {
-    const Level& level = game.level;
-    const size_t all = level.pylons.size();
-    game_post_hud_message(game, EVERYBODY,
-                          fmt::format("ENERGY PYLON {}/{} DOWN - {}", all - standing, all,
-                                      sector_name_at(game, level.props[index].pos)),
-                          3);
+void pylon_count_tell(Game& game) {
+    const SectorTask task = pylon_task(game);
+    game_post_hud_message(
+        game, EVERYBODY,
+        fmt::format("ENERGY PYLON {}/{} DOWN - NEXT: {}", task.all - task.left.size(), task.all,
+                    place_names(game, task.left)),
+        3);
 }
 
 // Without a pylon left the sealed machines wake.
 void pylon_falls(Game& game, size_t index) {
     if (!list_has(game.level.pylons, index)) return;
-    if (const size_t standing = standing_pylons(game.level); standing > 0)
-        return pylon_count_tell(game, index, standing);
+    if (standing_pylons(game.level) > 0) return pylon_count_tell(game);
     bool somebody_woke = false;
     for (Machine& machine : game.machines) {
         if (!machine.alive || !machine.sealed) continue;
@@ -96,14 +96,15 @@ void pylon_falls(Game& game, size_t index) {
 
 struct RelayGroup {
     size_t all = 0;
-    size_t down = 0;
+    std::vector<Vec2> left{};
 };
 RelayGroup relay_group(const Level& level, uint8_t number) {
     RelayGroup group;
     for (const PropLink& relay : level.breakers) {
         if (relay.number != number) continue;
+        const Prop& prop = level.props[relay.prop];
         group.all += 1;
-        group.down += !level.props[relay.prop].standing;
+        if (prop.standing) group.left.push_back(prop.pos);
     }
     return group;
 }
@@ -117,14 +118,14 @@ void relay_count_tell(Game& game, size_t index) {
     const auto relay = std::ranges::find(level.breakers, index, &PropLink::prop);
     if (relay == level.breakers.end()) return;
     const RelayGroup group = relay_group(level, relay->number);
-    if (group.down >= group.all) return;
-    const Prop& prop = level.props[index];
-    const std::string place = sector_name_at(game, prop.pos);
+    if (group.left.empty()) return;
+    const size_t down = group.all - group.left.size();
+    const std::string next = place_names(game, group.left);
     game_post_hud_message(
         game, EVERYBODY,
         has_relays(level)
-            ? fmt::format("RELAY {}/{} DOWN - {}", group.down, group.all, place)
-            : fmt::format("{} {}/{} LIT - {}", level.relay_word, group.down, group.all, place),
+            ? fmt::format("RELAY {}/{} DOWN - NEXT: {}", down, group.all, next)
+            : fmt::format("{} {}/{} LIT - NEXT: {}", level.relay_word, down, group.all, next),
         3);
 }
 
@@ -177,7 +178,7 @@ size_t standing_pylons(const Level& level) {
 
 bool gate_is_free(const Level& level, const Door& door) {
     const RelayGroup group = relay_group(level, door.gate);
-    return door.gate && group.all > 0 && group.down == group.all;
+    return door.gate && group.all > 0 && group.left.empty();
 }
 
 Vec3 prop_middle(const Level& level, const Prop& prop) {

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <string>
 
 #include "base/numbers.h"
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/hides.h"
+#include "game/task.h"
 #include "levels/world.h"
 
 namespace {
@@ -88,8 +89,8 @@ void lift_call_step(Level& level, MovingFloor& lift, const std::vector<Vec3>& fe
     if (const auto caller = feet_beside(level, lift, feet)) lifts_call(level, *caller);
 }
 
-// Why the door before the marine stays shut. Empty where it need not be said, none without one.
-std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
+// Why the door before the marine stays shut; empty without one.
+std::string shut_door_text(const Game& game, Vec2 marine) {
     const std::vector<Door>& doors = game.level.doors;
     for (size_t i = 0; i < doors.size(); ++i) {
         if (!doors[i].locked || doors[i].wardens.empty()) continue;
@@ -97,11 +98,7 @@ std::optional<std::string> shut_door_text(const Game& game, Vec2 marine) {
         if (length(marine - door_centre(doors[i])) < reach) return door_sealed_hint_text(game, i);
     }
     for (const Door& door : doors) {
-        if (!is_blast_door(door) || !is_at_door(door, marine)) continue;
-        if (game.fuses >= FUSES_NEEDED) return "";
-        const uint32_t missing = FUSES_NEEDED - game.fuses;
-        return fmt::format("DOOR SEALED - FIND {} MORE {}{}", missing, game.level.fuse_word,
-                           missing > 1 ? "S" : "");
+        if (is_blast_door(door) && is_at_door(door, marine)) return fuse_door_text(game);
     }
     for (const Door& door : doors) {
         if (door.gate && door.locked && is_at_door(door, marine))
@@ -135,6 +132,6 @@ void lifts_and_gates_step(Game& game, size_t index) {
     const Player& marine = game.players[index];
     if (lifts_call(game.level, marine_feet(marine)))
         return game_post_hud_message(game, marine.id, "LIFT CALLED", 1.2f);
-    const auto text = shut_door_text(game, ground(marine.pos));
-    if (text && !text->empty()) game_post_hud_message(game, marine.id, *text, 1.8f);
+    const std::string text = shut_door_text(game, ground(marine.pos));
+    if (!text.empty()) game_post_hud_message(game, marine.id, text, 1.8f);
 }

@@ -16,6 +16,7 @@
 #include "game/game_messages.h"
 #include "game/hazards.h"
 #include "game/hides.h"
+#include "game/task.h"
 #include "levels/world.h"
 
 // What is near and in sight, and how to get on with it. No hint comes twice within some seconds,
@@ -24,6 +25,7 @@
 namespace {
 
 constexpr float SHOW_TIME = 2.8f;
+constexpr float READING_TIME = 0.05f;  // a letter
 constexpr float PAUSE = 12;
 constexpr float AT_DOOR = 150;
 
@@ -54,36 +56,31 @@ std::string with_article(const std::string& name) {
 
 // --- What can be told. Of several, the last in the level's list counts.
 
-FoundHint titan_sleeps(const Game& game, const Player& marine, const std::string& pylons) {
+FoundHint titan_sleeps(const Game& game, const Player& marine) {
     for (size_t i = 0; i < game.titan.list.size(); ++i) {
         const Titan& titan = game.titan.list[i];
-        if (!titan.alive || !titan.boss || !sees_near(game, marine, raised(titan.pos, 200), 1380))
-            continue;
-        return Hint{uint32_t(TITAN + i + 1),
-                    fmt::format("THE {} SLEEPS - BREAK {} TO WAKE IT",
-                                TITAN_STATS[size_t(titan.kind)].display, pylons)};
+        if (titan.alive && titan.boss && sees_near(game, marine, raised(titan.pos, 200), 1380))
+            return Hint{uint32_t(TITAN + i + 1),
+                        fmt::format("THE {}", TITAN_STATS[size_t(titan.kind)].display)};
     }
     return {};
 }
 
-FoundHint machine_sleeps(const Game& game, const Player& marine, const std::string& pylons) {
-    for (const Machine& machine : game.machines) {
-        if (!machine.alive || !machine.sealed ||
-            !sees_near(game, marine, machine_aim_point(machine), 460))
-            continue;
-        return Hint{MACHINE + machine.id, fmt::format("{} SLEEPS - BREAK {} TO WAKE IT",
-                                                      machine_display_name(machine), pylons)};
-    }
+FoundHint machine_sleeps(const Game& game, const Player& marine) {
+    for (const Machine& machine : game.machines)
+        if (machine.alive && machine.sealed &&
+            sees_near(game, marine, machine_aim_point(machine), 460))
+            return Hint{MACHINE + machine.id, machine_display_name(machine)};
     return {};
 }
 
 FoundHint sleeper_hint(const Game& game, const Player& marine) {
-    const size_t standing = standing_pylons(game.level);
-    if (standing == 0) return {};
-    const std::string pylons =
-        standing == 1 ? "ONE ENERGY PYLON LEFT" : fmt::format("{} ENERGY PYLONS", standing);
-    const FoundHint titan = titan_sleeps(game, marine, pylons);
-    return titan ? titan : machine_sleeps(game, marine, pylons);
+    const SectorTask pylons = pylon_task(game);
+    if (pylons.left.empty()) return {};
+    FoundHint hint = titan_sleeps(game, marine);
+    if (!hint) hint = machine_sleeps(game, marine);
+    if (hint) hint->text += " SLEEPS - TO WAKE IT " + task_left_text(game, pylons);
+    return hint;
 }
 
 // What has to fall for the portal.
@@ -114,7 +111,7 @@ FoundHint valve_hint(const Game& game, const Player& marine) {
         if (pool.drained > 0 ||
             !sees_near(game, marine, prop_middle(level, level.props[pool.valve]), 448))
             continue;
-        if (list_has(game.hud.hints.valve_hint_pools, i)) return {};
+        if (!hint_is_due(game, uint32_t(VALVE + i), ONCE)) return {};
         return Hint{uint32_t(VALVE + i), "A VALVE - WALK UP TO IT OR SHOOT IT TO DRAIN THE ACID"};
     }
     return {};
@@ -165,14 +162,6 @@ FoundHint gate_hint(const Game& game, const Player& marine) {
     return {};
 }
 
-std::string fuses_text(const Game& game) {
-    if (game.fuses >= FUSES_NEEDED) return "DOOR SEALED - IT OPENS IN A MOMENT";
-    const std::string& word = game.level.fuse_word;  // some sectors hide something else
-    const std::string fuse = word == "FUSE" ? "POWER FUSE" : word;
-    if (game.fuses + 1 == FUSES_NEEDED) return fmt::format("DOOR SEALED - FIND ONE MORE {}", fuse);
-    return fmt::format("DOOR SEALED - FIND {} MORE {}S", FUSES_NEEDED - game.fuses, fuse);
-}
-
 FoundHint sealed_door_hint(const Game& game, const Player& marine) {
     const std::vector<Door>& doors = game.level.doors;
     for (size_t i = doors.size(); i-- > 0;) {
@@ -182,7 +171,8 @@ FoundHint sealed_door_hint(const Game& game, const Player& marine) {
             door.locked && !door.secret && !door.closet && !door.gate && !door.wardens.empty();
         if (is_held && distance < AT_DOOR + CELL_SIZE / 2 * float(door.cells.size()))
             return Hint{uint32_t(i), door_sealed_hint_text(game, i)};
-        if (is_blast_door(door) && distance < AT_DOOR) return Hint{uint32_t(i), fuses_text(game)};
+        if (is_blast_door(door) && distance < AT_DOOR)
+            return Hint{uint32_t(i), fuse_door_text(game)};
     }
     return {};
 }
@@ -205,15 +195,9 @@ FoundHint hint_find(const Game& game, const Player& marine) {
 }
 
 void hint_show(Game& game, const Hint& hint) {
-    HintState& state = game.hud.hints;
-    const auto last = state.last_shown.find(hint.id);
-    // A restart begins the clock anew.
-    if (last != state.last_shown.end() && last->second <= game.clock &&
-        game.clock - last->second < PAUSE)
-        return;
-    state.last_shown[hint.id] = game.clock;
-    if (VALVE <= hint.id && hint.id < HIDDEN_WAY) state.valve_hint_pools.push_back(hint.id - VALVE);
-    game_set_hud_text(game, hint.text, SHOW_TIME);
+    if (!hint_is_due(game, hint.id, PAUSE)) return;
+    game.hud.hints.last_shown[hint.id] = game.clock;
+    game_set_hud_text(game, hint.text, std::max(SHOW_TIME, READING_TIME * float(hint.text.size())));
 }
 
 // --- How to hurt a titan, when a shot of the marine has done nothing
@@ -320,6 +304,12 @@ bool secret_is_told(Game& game) {
 bool sees_near(const Game& game, const Player& marine, Vec3 point, float reach) {
     return way_off(marine, ground(point)) < reach &&
            world_line_clear(game.level, marine.pos, point);
+}
+
+bool hint_is_due(const Game& game, uint32_t id, float pause) {
+    const auto& last_shown = game.hud.hints.last_shown;
+    const auto last = last_shown.find(id);
+    return last == last_shown.end() || game.clock - last->second >= pause;
 }
 
 void hints_pick_objective_hint(Game& game) {

@@ -13,8 +13,8 @@
 #include "game/hints.h"
 #include "levels/world.h"
 
-// What the citadel and the weather do to marines. These hints come at once, whatever else is on the
-// screen, and each comes once in a sector.
+// What the citadel, gaps and the weather do to marines. These hints come at once, whatever else is
+// on the screen.
 
 namespace {
 
@@ -23,59 +23,121 @@ const Player* marine_to_tell(const Game& game) {
     return marine && marine->alive && game.ready_up.state == 0 ? marine : nullptr;
 }
 
-// --- The citadel
+// Hints are told apart by numbers that those on the way do not use.
+enum Subject : uint32_t {
+    LOAD = 3072,
+    STORM = 3328,
+    METEORS = 3584,
+    EYE_NEAR = 5000,
+    EYE_SEES = 5001,
+    CROSSING = 5100,
+    DROP = 5200,
+    HALL = 7000
+};
 
-struct CitadelHint {
-    uint8_t bit = 0;
+struct PlaceHint {
+    uint32_t id = 0;
     std::string_view text{};
     float seconds = 0;
+    float pause = ONCE;
 };
-constexpr CitadelHint EYE_NEAR{
-    1, "AN EYE OF THE CITADEL - KEEP OUT OF ITS LIGHT - OR SHOOT IT SHUT", 6};
-constexpr CitadelHint EYE_LOOKS{2, "IT SEES YOU - GET OUT OF THE LIGHT", 2.2f};
+
+// --- The eyes of the citadel
+
+constexpr PlaceHint EYE_NEAR_HINT{
+    EYE_NEAR, "AN EYE OF THE CITADEL - KEEP OUT OF ITS LIGHT - OR SHOOT IT SHUT", 6};
+constexpr PlaceHint EYE_SEES_HINT{EYE_SEES, "IT SEES YOU - GET OUT OF THE LIGHT", 2.2f, 3};
+
+// It has begun to notice the marine, or is about to fire at it.
+bool eye_threatens(const Eye& eye, const Player& marine) {
+    const bool notices = eye.state == EyeState::sweep && eye.spot > 0.3f;
+    return (notices || eye.state == EyeState::charge) && eye_lights(eye, marine);
+}
+
+// --- What has to be shot before one gets on
 
 struct CrossingHint {
     CellSetKind kind;
-    uint8_t bit;
     std::string_view text;
 };
 constexpr auto CROSSING_HINTS = std::to_array<CrossingHint>({
-    {CellSetKind::bridge, 4,  "AN ANCHOR CRYSTAL - SHOOT IT AND THE BRIDGE RISES"       },
-    {CellSetKind::slab,   8,
-     "A SLAB HELD UP BY A CHAIN - SHOOT ITS GLOWING LINK, THE SLAB FALLS ACROSS"        },
-    {CellSetKind::rubble, 16, "RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT"},
+    {CellSetKind::bridge, "TOO FAR TO JUMP - SHOOT THE ANCHOR CRYSTAL AND A BRIDGE RISES"},
+    {CellSetKind::slab,
+     "TOO FAR TO JUMP - SHOOT THE GLOWING CHAIN LINK ON THIS SIDE, A SLAB FALLS ACROSS"  },
+    {CellSetKind::rubble, "RUBBLE IN THE WAY - SHOOT THE GLOWING CHARGE OR BLAST IT"     },
 });
 static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind));
 
-// The later of several that fit is the more pressing one.
-CitadelHint citadel_hint(const Game& game, const Player& marine) {
-    const Level& level = game.level;
-    CitadelHint found;
-    const auto offer = [&](const CitadelHint& hint, auto fits) {
-        if (!(game.hud.hints.citadel_shown & hint.bit) && fits()) found = hint;
-    };
-    for (const Eye& eye : level.eyes) {
-        offer(EYE_NEAR, [&] {
-            return eye.state != EyeState::closed && sees_near(game, marine, eye.pos, eye.range);
-        });
-        offer(EYE_LOOKS, [&] {
-            return eye.state == EyeState::sweep && eye.spot > 0.3f && eye_lights(eye, marine);
-        });
-    }
-    for (const auto& [index, number] : level.bridge_switches) {
-        if (index >= level.props.size() || number == 0 || number > level.cell_sets.size()) continue;
-        const Prop& prop = level.props[index];
-        const CellSet& set = level.cell_sets[number - 1];
-        if (!prop.standing || set.state >= 0) continue;
-        const auto& [kind, bit, text] = CROSSING_HINTS[size_t(set.kind)];
-        offer({bit, text, 4.5f},
-              [&] { return sees_near(game, marine, prop_middle(level, prop), 700); });
-    }
-    return found;
+bool is_at_a_drop(const Level& level, const Player& marine) {
+    const Cell at = world_cell_at(ground(marine.pos));
+    for (int z = at.z - 3; z <= at.z + 3; ++z)
+        for (int x = at.x - 3; x <= at.x + 3; ++x)
+            if (world_cell_is_wet(level, {x, z})) return true;
+    return false;
 }
 
-// Hints are told apart by numbers that those on the way do not use.
-enum Subject : uint32_t { LOAD = 3072, STORM = 3328, METEORS = 3584, HALL = 7000 };
+// How much of the straight way leads over a drop, 0 to 1.
+float share_over_drops(const Level& level, Vec2 from, Vec2 to) {
+    constexpr int STEPS = 40;
+    int wet = 0;
+    for (int i = 0; i < STEPS; ++i)
+        wet += world_cell_is_wet(level, world_cell_at(mix(from, to, (float(i) + 0.5f) / STEPS)));
+    return float(wet) / STEPS;
+}
+
+// Whether another slab or bridge leads over the same drop already.
+bool is_crossed_elsewhere(const Level& level, const CellSet& set) {
+    return std::ranges::any_of(level.cell_sets, [&](const CellSet& other) {
+        return other.state >= 0 && !other.cells.empty() && other.kind != CellSetKind::rubble &&
+               share_over_drops(level, cell_centre(other.cells[0]), cell_centre(set.cells[0])) >
+                   0.8f;
+    });
+}
+
+// Rubble is told of where it or its charge is; a drop, which kills, in the whole hall. Chains hang
+// on the side from which marines come.
+bool is_in_the_way(const Game& game, const Player& marine, const CellSet& set, const Prop& prop) {
+    const Level& level = game.level;
+    const Vec2 at = ground(marine.pos);
+    if (set.kind == CellSetKind::rubble)
+        return length(cell_centre(set.cells[0]) - at) < 4 * CELL_SIZE ||
+               sees_near(game, marine, prop_middle(level, prop), 700);
+    if (set.kind == CellSetKind::slab && share_over_drops(level, at, prop.pos) > 0) return false;
+    return sector_name_at(game, prop.pos) == sector_name_at(game, at) &&
+           !is_crossed_elsewhere(level, set);
+}
+
+// Of the first one that still has to be made: once in its hall, and before the very drop again and
+// again, as long as nothing else has to be read.
+PlaceHint crossing_hint(const Game& game, const Player& marine) {
+    const Level& level = game.level;
+    for (const auto& [index, number] : level.bridge_switches) {
+        if (index >= level.props.size() || number == 0 || number > level.cell_sets.size()) continue;
+        const CellSet& set = level.cell_sets[number - 1];
+        const Prop& prop = level.props[index];
+        if (set.state >= 0 || !prop.standing || !is_in_the_way(game, marine, set, prop)) continue;
+        const std::string_view text = CROSSING_HINTS[size_t(set.kind)].text;
+        if (!is_at_a_drop(level, marine)) return {CROSSING + number, text, 4.5f};
+        return {DROP + number, text, 4.5f, game.hud.seconds > 0 ? ONCE : 0};
+    }
+    return {};
+}
+
+// The later of several that fit is the more pressing one.
+PlaceHint citadel_hint(const Game& game, const Player& marine) {
+    const Level& level = game.level;
+    PlaceHint found;
+    const auto offer = [&](const PlaceHint& hint, auto fits) {
+        if (hint_is_due(game, hint.id, hint.pause) && fits()) found = hint;
+    };
+    for (const Eye& eye : level.eyes) {
+        const auto is_in_sight = [&] { return sees_near(game, marine, eye.pos, eye.range); };
+        offer(EYE_NEAR_HINT, [&] { return eye.state != EyeState::closed && is_in_sight(); });
+        offer(EYE_SEES_HINT, [&] { return eye_threatens(eye, marine) && is_in_sight(); });
+    }
+    const PlaceHint crossing = crossing_hint(game, marine);
+    return crossing.id && hint_is_due(game, crossing.id, crossing.pause) ? crossing : found;
+}
 
 void sealed_hall_remind(Game& game, const Player& marine) {
     constexpr float PAUSE = 12;
@@ -83,10 +145,8 @@ void sealed_hall_remind(Game& game, const Player& marine) {
         return each.seal && each.locked && length(door_centre(each) - ground(marine.pos)) < 150;
     });
     if (door == game.level.doors.end()) return;
-    auto& last_shown = game.hud.hints.last_shown;
-    const auto [last, is_new] = last_shown.try_emplace(HALL + door->seal, game.clock);
-    if (!is_new && last->second <= game.clock && game.clock - last->second <= PAUSE) return;
-    last->second = game.clock;
+    if (!hint_is_due(game, HALL + door->seal, PAUSE)) return;
+    game.hud.hints.last_shown[HALL + door->seal] = game.clock;
     game_post_hud_message(game, marine.id,
                           fmt::format("SEALED - DESTROY THE MACHINES OF THE {}",
                                       sector_name_at(game, door_centre(*door))),
@@ -114,7 +174,7 @@ struct HazardHint {
 };
 
 bool is_told(const Game& game, uint32_t id) {
-    return game.hud.hints.last_shown.contains(id);
+    return !hint_is_due(game, id, ONCE);
 }
 
 HazardHint load_hint(const Game& game, const Player& marine) {
@@ -159,9 +219,9 @@ HazardHint meteor_hint(const Game& game, const Player& marine) {
 void hints_pick_citadel_hint(Game& game) {
     const Player* marine = marine_to_tell(game);
     if (!marine || (game.level.eyes.empty() && game.level.cell_sets.empty())) return;
-    const CitadelHint hint = citadel_hint(game, *marine);
-    if (!hint.bit) return sealed_hall_remind(game, *marine);
-    game.hud.hints.citadel_shown |= hint.bit;
+    const PlaceHint hint = citadel_hint(game, *marine);
+    if (!hint.id) return sealed_hall_remind(game, *marine);
+    game.hud.hints.last_shown[hint.id] = game.clock;
     game_set_hud_text(game, hint.text, hint.seconds);
 }
 

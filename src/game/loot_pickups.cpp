@@ -8,6 +8,7 @@
 #include "game/game_messages.h"
 #include "game/hides.h"
 #include "game/loot.h"
+#include "game/task.h"
 #include "levels/world.h"
 
 // How marines take what lies in the sector.
@@ -83,13 +84,11 @@ bool ammo_take(Game& game, Player& marine, PickupKind kind, float chance) {
 }
 
 std::string fuses_left_text(const Game& game, const Pickup& taken) {
-    std::string places;
-    for (const Pickup& fuse : game.pickups) {
-        if (fuse.kind != PickupKind::fuse || fuse.taken || &fuse == &taken) continue;
-        if (!places.empty()) places += " / ";
-        places += sector_name_at(game, fuse.pos);
-    }
-    return places;
+    std::vector<Vec2> places;
+    for (const Pickup& fuse : game.pickups)
+        if (fuse.kind == PickupKind::fuse && !fuse.taken && &fuse != &taken)
+            places.push_back(fuse.pos);
+    return place_names(game, places);
 }
 
 std::string fuse_text(const Game& game, const Pickup& taken) {

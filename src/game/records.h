@@ -211,7 +211,7 @@ struct Beam {
     float duration = 0;
     BeamStyle style = BeamStyle::lightning;
     bool hostile = false;
-    uint8_t owner = 0;  // marine or machine id
+    uint8_t owner = 0;      // marine or machine id
     Course start_course{};  // of a machine's that a host has told
     Course end_course{};
 };
@@ -440,21 +440,20 @@ struct RespawnPoint {
     float yaw = 0;
 };
 
-// What the hints have said already. A restart leaves it, another map does not.
+// What the hints know of the sector, and what they have said already. Another map begins it anew; a
+// restart leaves what they know, and all is said again.
 struct HintState {
     bool initialised = false;
     WeaponSet prev_weapon_bits = 0;
     size_t prev_open_vaults = 0;
     std::vector<size_t> found_secrets{};       // doors
     std::vector<uint8_t> announced_threats{};  // machines
-    std::vector<size_t> valve_hint_pools{};
     size_t prev_generators_down = 0;
     size_t prev_standing_pylons = 0;
     uint32_t prev_fuses = 0;
     uint8_t prev_giant_destroyed = 2;  // 2: no call yet
     size_t prev_held_doors = 0;
     std::map<uint32_t, float> last_shown{};  // clock by hint
-    uint8_t citadel_shown = 0;
     uint8_t titan_hint_mask = 0;
 };
 

@@ -13,6 +13,7 @@
 #include "game/gaze.h"
 #include "game/hazards.h"
 #include "game/hides.h"
+#include "game/task.h"
 #include "game/wardens.h"
 #include "levelgen/levelgen.h"
 #include "levels/levels_parse.h"
@@ -221,22 +222,6 @@ void sector_restart(Game& game) {
     won_fuses_restore(game, won);
     won_pools_restore(game, won);
     closets_disarm(game);
-    if (!sector_task_is_left(game)) game_take_back_message(game, game.level.brief);
-}
-
-// What a sector hides or locks away is its task; only where there is nothing of that the wardens
-// are.
-bool sector_task_is_left(const Game& game) {
-    const Level& level = game.level;
-    const auto is_fuse = [](const Pickup& pickup) { return pickup.kind == PickupKind::fuse; };
-    if (level.brief.empty()) return false;
-    if (std::ranges::any_of(game.pickups, is_fuse)) return game.fuses < FUSES_NEEDED;
-    if (!level.pools.empty())
-        return std::ranges::any_of(level.pools, [](const Pool& pool) { return pool.drained < 1; });
-    if (!level.pylons.empty()) return standing_pylons(level) > 0;
-    if (!level.breakers.empty())
-        return std::ranges::any_of(
-            level.breakers, [&](const PropLink& relay) { return relay_holds_gate(level, relay); });
-    return std::ranges::any_of(
-        level.doors, [](const Door& door) { return door.locked && !door.wardens.empty(); });
+    game_take_back_message(game, game.level.brief);
+    sector_task_tell(game);
 }

@@ -33,9 +33,6 @@ void sector_advance(Game& game);
 // gate also have the weapons that they have found.
 void sector_restart(Game& game);
 
-// Whether the task that the sector began with still has to be read.
-bool sector_task_is_left(const Game& game);
-
 // After the last sector: back to the first one, with weapons kept and machines a rank stronger.
 void game_start_next_cycle(Game& game);
 

@@ -87,6 +87,8 @@ void marines_place(Game& game, bool keep_marines) {
 }
 
 HudState hud_keep(HudState& hud) {
+    hud.hints.last_shown.clear();
+    hud.hints.titan_hint_mask = 0;
     return {.message_log = std::move(hud.message_log),
             .message_ages = std::move(hud.message_ages),
             .message_seq = hud.message_seq,

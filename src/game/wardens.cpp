@@ -10,6 +10,7 @@
 #include "game/game_messages.h"
 #include "game/gaze.h"
 #include "game/sectors.h"
+#include "game/task.h"
 #include "levels/world.h"
 
 namespace {
@@ -18,19 +19,12 @@ bool is_held(const Door& door) {
     return door.locked && !door.wardens.empty();
 }
 
-bool titan_holds(const Game& game, const Door& door) {
-    const std::vector<Titan>& titans = game.titan.list;
-    return std::ranges::any_of(door.wardens, [&](uint8_t warden) {
-        const size_t titan = size_t(warden - FIRST_TITAN_WARDEN);
-        return warden >= FIRST_TITAN_WARDEN && titan < titans.size() && titans[titan].alive;
-    });
-}
-
-std::string gate_open_text(const Level& level) {
-    const auto left = std::ranges::count_if(level.doors, is_held);
-    if (left == 0) return "THE LAST WARDEN IS DOWN - THE WAY TO THE HEART IS OPEN";
-    if (left == 1) return "WARDEN DOWN - THE GATE OPENS - ONE HALL LEFT";
-    return fmt::format("WARDEN DOWN - THE GATE OPENS - {} HALLS LEFT", left);
+std::string gate_open_text(const Game& game) {
+    const std::vector<Vec2> left = warden_task(game).left;
+    if (left.empty()) return "THE LAST WARDEN IS DOWN - THE WAY TO THE HEART IS OPEN";
+    return fmt::format("WARDEN DOWN, GATE OPEN - {} LEFT: {}",
+                       left.size() == 1 ? "ONE" : fmt::format("{}", left.size()),
+                       place_names(game, left));
 }
 
 bool is_in_section(const Section& section, Vec3 body) {
@@ -61,12 +55,12 @@ bool is_sealed(const Game& game, const Section& section) {
 void wardens_step(Game& game) {
     for (size_t i = 0; i < game.level.doors.size(); ++i) {
         Door& door = game.level.doors[i];
-        if (!is_held(door) || door_find_live_guard(game, i) || titan_holds(game, door)) continue;
+        const auto stands = [&](uint8_t warden) { return warden_stands(game, warden); };
+        if (!is_held(door) || std::ranges::any_of(door.wardens, stands)) continue;
         door.locked = false;
         game.crew.respawn_point = door_front_spot(game, i);
-        game_post_hud_message(game, EVERYBODY, gate_open_text(game.level), 4);
-        if (std::ranges::none_of(game.level.doors, is_held) && sector_task_is_left(game))
-            game_post_next_hud_message(game, EVERYBODY, game.level.brief, 4);
+        game_post_hud_message(game, EVERYBODY, gate_open_text(game), 4);
+        if (std::ranges::none_of(game.level.doors, is_held)) sector_task_tell(game);
     }
 }
 
@@ -102,6 +96,12 @@ std::optional<size_t> find_live_guard(const Game& game, std::span<const uint8_t>
         if (machine.alive || machine.death_time < dying_time(machine.kind)) return i;
     }
     return {};
+}
+
+bool warden_stands(const Game& game, uint8_t warden) {
+    if (warden < FIRST_TITAN_WARDEN) return find_live_guard(game, {&warden, 1}).has_value();
+    const size_t titan = warden - FIRST_TITAN_WARDEN;
+    return titan < game.titan.list.size() && game.titan.list[titan].alive;
 }
 
 std::optional<size_t> door_find_live_guard(const Game& game, size_t door) {

@@ -18,15 +18,24 @@ bool is_beside(Cell a, Cell b) {
     return std::abs(a.x - b.x) <= 1 && std::abs(a.z - b.z) <= 1;
 }
 
+// From worst to best. At a crossing a bridge or slab does not lie yet; one wrong step on a brink is
+// the last one.
+enum class Footing : uint8_t { none, liquid, crossing, brink, dry };
+
 // How a way may lead: over what, and how far up from one cell to the next.
 struct Ways {
     float highest = 0;
-    bool over_liquid = false;
+    Footing worst = Footing::brink;
 };
 constexpr float ANY_HEIGHT = 1e6f;  // lifts and pads carry higher than marines jump
-constexpr Ways ALL_WAYS{.highest = ANY_HEIGHT, .over_liquid = true};
+constexpr Ways ON_FOOT{JUMP_HEIGHT};
+constexpr Ways BY_LIFTS{ANY_HEIGHT};
+constexpr Ways BY_CROSSINGS{ANY_HEIGHT, Footing::crossing};
+constexpr Ways ALL_WAYS{ANY_HEIGHT, Footing::liquid};
 
-enum class Footing : uint8_t { none, liquid, dry };
+bool is_dry(Footing footing) {
+    return footing >= Footing::brink;
+}
 
 Footing footing_at(const Level& level, Cell cell) {
     if (!world_cell_is_open(level, cell)) return Footing::none;
@@ -35,16 +44,33 @@ Footing footing_at(const Level& level, Cell cell) {
     return level.liquid[world_index(level, cell)] ? Footing::liquid : Footing::dry;
 }
 
+void brinks_mark(const Level& level, std::vector<Footing>& footing) {
+    for (size_t i = 0; i < footing.size(); ++i) {
+        if (footing[i] != Footing::liquid) continue;
+        const Cell cell{int(i % level.width), int(i / level.width)};
+        for (const Cell step : STEPS) {
+            if (!world_has_cell(level, cell + step)) continue;
+            Footing& beside = footing[world_index(level, cell + step)];
+            if (beside == Footing::dry) beside = Footing::brink;
+        }
+    }
+}
+
 // Of all cells, worked out once for a search. Shut doors are walls.
 std::vector<Footing> footing_of(const Level& level) {
     std::vector<Footing> footing;
     footing.reserve(level.kind.size());
     for (int z = 0; z < int(level.height); ++z)
         for (int x = 0; x < int(level.width); ++x) footing.push_back(footing_at(level, {x, z}));
+    for (const CellSet& set : level.cell_sets)
+        for (const Cell cell : set.cells)
+            if (world_cell_is_wet(level, cell))
+                footing[world_index(level, cell)] = Footing::crossing;
     for (const Door& door : level.doors)
         for (const Cell cell : door.cells)
             if (door.locked && world_has_cell(level, cell))
                 footing[world_index(level, cell)] = Footing::none;
+    brinks_mark(level, footing);
     return footing;
 }
 
@@ -76,8 +102,7 @@ struct Search {
 };
 
 bool can_stand(const Search& search, Cell cell) {
-    const Footing footing = search.footing[world_index(search.level, cell)];
-    return footing == Footing::dry || (footing == Footing::liquid && search.ways.over_liquid);
+    return search.footing[world_index(search.level, cell)] >= search.ways.worst;
 }
 
 // Nobody squeezes through between two corners.
@@ -92,23 +117,35 @@ bool can_step(const Search& search, Cell from, Cell step) {
            can_stand(search, {from.x, from.z + step.z});
 }
 
-// Goes from cell to cell, the nearest first, until one is the end: the index of that one.
+// Goes from cell to cell, the nearest first, until one is the end: the index of that one. A cell on
+// a brink counts as two, so that a way keeps away from it where there is room.
 std::optional<int> search_run(Search& search, Cell from, auto is_end) {
+    struct Reached {
+        Cell cell{};
+        bool waits = false;  // a round longer
+    };
     const Level& level = search.level;
     std::vector<int>& parents = search.parents;
     parents.assign(level.kind.size(), -1);
     parents[world_index(level, from)] = int(world_index(level, from));
-    std::vector<Cell> queue{from};
+    std::vector<Reached> queue{{from}};
     for (size_t next = 0; next < queue.size(); ++next) {
-        const Cell cell = queue[next];
+        const auto [cell, waits] = queue[next];
+        if (waits) {
+            queue.push_back({cell, false});
+            continue;
+        }
         const int index = int(world_index(level, cell));
         if (is_end(cell)) return index;
         for (const Cell step : STEPS) {
             if (!world_has_cell(level, cell + step)) continue;
-            int& parent = parents[world_index(level, cell + step)];
+            const size_t there = world_index(level, cell + step);
+            int& parent = parents[there];
             if (parent >= 0 || !can_step(search, cell, step)) continue;
             parent = index;
-            queue.push_back(cell + step);
+            const bool is_late =
+                search.ways.worst > Footing::liquid && search.footing[there] == Footing::brink;
+            queue.push_back({cell + step, is_late});
         }
     }
     return {};
@@ -136,24 +173,24 @@ bool map_cell_is_walkable(const Level& level, Cell cell) {
 
 std::vector<RouteCell> map_route_find(const Level& level, Cell from, Cell to) {
     const std::vector<Footing> footing = footing_of(level);
-    const auto is_dry = [&](Cell cell) {
-        return world_has_cell(level, cell) && footing[world_index(level, cell)] == Footing::dry;
+    const auto is_dry_at = [&](Cell cell) {
+        return world_has_cell(level, cell) && is_dry(footing[world_index(level, cell)]);
     };
-    const auto is_end = [&, ends_beside = !is_dry(to)](Cell cell) {
+    const auto is_end = [&, ends_beside = !is_dry_at(to)](Cell cell) {
         return cell == to || (ends_beside && is_beside(cell, to));
     };
-    if (!is_dry(from)) return {};
-    for (const Ways ways : {Ways{.highest = JUMP_HEIGHT}, Ways{.highest = ANY_HEIGHT}, ALL_WAYS}) {
+    if (!is_dry_at(from)) return {};
+    for (const Ways ways : {ON_FOOT, BY_LIFTS, BY_CROSSINGS, ALL_WAYS}) {
         Search search{level, footing, ways};
         const std::optional<int> end = search_run(search, from, is_end);
         if (!end) continue;
-        std::vector<RouteCell> route = route_back(level, search.parents, *end);
+        const std::vector<RouteCell> route = route_back(level, search.parents, *end);
         // As far as the brink: there something will fall, rise or drain.
-        const auto brink = std::ranges::find_if_not(route, [&](const RouteCell& at) {
-            return is_dry({at.x, at.z});
+        const auto wet = std::ranges::find_if_not(route, [&](const RouteCell& at) {
+            return is_dry_at({at.x, at.z});
         });
-        route.erase(brink, route.end());
-        return route;
+        if (wet == route.end()) return route;
+        return map_route_find(level, from, {wet[-1].x, wet[-1].z});
     }
     return {};
 }

@@ -121,10 +121,10 @@ struct EndingBrush {
 void headline_draw(const EndingBrush& brush, float time) {
     constexpr std::string_view TITLE = "THE MACHINES ARE SILENT";
     const float typed = clamp((time - 1.2f) / 1.6f, 0, 1) * float(TITLE.size());
-    brush.text((brush.layout.width - text_width(TITLE, 3)) / 2, brush.bar + 9,
+    brush.text((brush.layout.width - text_width(TITLE, 3)) / 2, (brush.bar - 15) / 2,
                TITLE.substr(0, ceil_to<size_t>(typed)), 0xF0E6D2, 1, 3);
     const float shown = clamp((time - 3.4f) / 1.2f, 0, 1);
-    if (shown > 0) brush.centred(brush.bar + 31, "YOU DEFEATED THEM ALL", HUD_GOLD, shown, 2);
+    if (shown > 0) brush.centred(brush.bar + 4, "YOU DEFEATED THEM ALL", HUD_GOLD, shown, 2);
 }
 
 void summary_draw(const EndingBrush& brush, const Summary& summary, uint32_t cycle, float opacity) {
@@ -177,13 +177,8 @@ std::vector<CycleTag> tags_collect(const Canvas& page, const FrameCamera& camera
     for (const Player& marine : game.players) {
         const auto point = canvas_point(page, camera, raised(marine.pos, OVER_HEAD));
         if (!point) continue;
-        const auto& results = game.ending->results;
-        const auto found = std::ranges::find(results, marine.id, &EndingResult::id);
-        const EndingResult result = found == results.end() ? EndingResult{} : *found;
         CycleTag tag{.x = point->x, .y = point->z, .id = marine.id};
-        tag.lines = {marine_name(game, marine.id).substr(0, 10),
-                     fmt::format("{} KILLS", result.score),
-                     fmt::format("{} {}", result.deaths, result.deaths == 1 ? "DEATH" : "DEATHS")};
+        tag.lines = {marine_name(game, marine.id).substr(0, 10)};
         if (std::string award = award_text(game, table, marine.id); !award.empty())
             tag.lines.push_back(std::move(award));
         tags.push_back(std::move(tag));
@@ -205,8 +200,9 @@ TagBox tag_place(const EndingBrush& brush, const CycleTag& tag, const std::vecto
     int width = 0;
     for (const std::string& line : tag.lines) width = std::max(width, text_width(line, 1));
     const int middle = int(tag.x) / brush.layout.scale;
-    const int highest = brush.bar + 44;
-    const int lowest = std::max(int(tag.y) / brush.layout.scale - step - 1, highest);
+    const int highest = brush.bar + 19;  // below the headline
+    const int above = 6 * int(tag.lines.size()) + 3;
+    const int lowest = std::max(int(tag.y) / brush.layout.scale - above, highest);
     TagBox box{middle - width / 2 - 3, middle + width / 2 + 3, lowest};
     const auto touches = [&](const TagBox& other) {
         return box.left < other.right && other.left < box.right &&
@@ -235,7 +231,7 @@ void tags_draw(const EndingBrush& brush, const std::vector<CycleTag>& tags, int 
         brush.panel(box.left, box.top - 2, box.right, box.top + height, colour, opacity, 0.41f);
         int y = box.top + 1;
         for (size_t i = 0; i < tag.lines.size(); ++i) {
-            const uint32_t ink = i == 0 ? colour : i == 3 ? HUD_GOLD : 0xB0A898;
+            const uint32_t ink = i == 0 ? colour : HUD_GOLD;
             brush.text_about((box.left + box.right) / 2, y, tag.lines[i], ink, opacity);
             y += i == 0 ? 7 : 6;
         }
@@ -283,9 +279,9 @@ void results_draw(const EndingBrush& brush, const FrameCamera& camera, const Gam
     hud_draw_score_table(brush.page, table, layout, time - TABLE_TIME,
                          brush.bottom() - layout.height - 3, filled * shown);
     if (game.players.size() < 2) return;
-    const int lowest = brush.bottom() - std::max(61, layout.height + 33);
-    tags_draw(brush, tags_collect(brush.page, camera, game, run), lowest,
-              run.awards.empty() ? 24 : 30, shown);
+    const int step = run.awards.empty() ? 11 : 17;
+    const int lowest = brush.bottom() - layout.height - step - 3;
+    tags_draw(brush, tags_collect(brush.page, camera, game, run), lowest, step, shown);
 }
 
 }  // namespace

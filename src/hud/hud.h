@@ -35,6 +35,11 @@ constexpr uint32_t see_through(uint32_t colour, float opacity) {
     return colour | truncate_to<uint32_t>((1 - clamp(opacity, 0, 1)) * 255) << 24;
 }
 
+// Behind texts over the picture: dark enough for them before a white sky, and still a window.
+constexpr uint32_t hud_ground(float opacity = 1) {
+    return see_through(0x0A0C0F, 0.8f * opacity);
+}
+
 // The colour in less light.
 constexpr uint32_t colour_lit(uint32_t colour, float light) {
     uint32_t out = 0;

@@ -4,7 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <optional>
+#include <ranges>
+#include <string_view>
 
 #include "base/numbers.h"
 #include "enemies/damage.h"
@@ -14,7 +17,6 @@
 
 namespace {
 
-constexpr uint32_t BOX = 0x70080606;  // lets the picture shine through
 constexpr uint32_t ALARM = 0xFF3828;
 constexpr uint32_t HELPED = 0x80FFA0;
 constexpr float NEAREST = 8, FARTHEST = 2400;  // that is marked in its place
@@ -160,7 +162,8 @@ void draw_marker_texts(Canvas& canvas, const DownedMateMarker& marker) {
     const int y = truncate_to<int>(marker.y) / layout.scale;
     const std::string label = fmt::format("{} {}M", marker.name, marker.distance);
     const int left = text_left(layout, x, label), top = std::min(layout.height - 8, y + 19);
-    hud_fill_box(canvas, left - 2, top - 2, left + 4 * int(label.size()) + 1, top + 7, BOX);
+    hud_fill_box(canvas, left - 2, top - 2, left + 4 * int(label.size()) + 1, top + 7,
+                 hud_ground());
     canvas_draw_text(canvas, left, top, label, marker.revive > 0 ? HELPED : ALARM, 1);
     const std::string seconds = fmt::to_string(truncate_to<int>(std::ceil(marker.bleed_out)));
     canvas_draw_text(canvas, text_left(layout, x, seconds), std::max(y - 25, 2), seconds, 0xFFE8E0,
@@ -194,7 +197,8 @@ void hud_draw_world_labels(Canvas& canvas, std::span<const WorldLabel> labels) {
     for (const WorldLabel& label : labels) {
         const int y = truncate_to<int>(label.y / scale);
         const int x = truncate_to<int>(label.x / scale) - text_width(label.text, 1) / 2;
-        hud_fill_box(canvas, x - 3, y - 10, x + 4 * int(label.text.size()) + 2, y - 1, BOX);
+        hud_fill_box(canvas, x - 3, y - 10, x + 4 * int(label.text.size()) + 2, y - 1,
+                     hud_ground());
         canvas_draw_text(canvas, x, y - 8, label.text, MARINE_COLOURS[label.id & 3], 1);
     }
 }
@@ -213,13 +217,22 @@ std::vector<HintMarker> hud_collect_immune_tags(const Canvas& canvas, const View
 }
 
 void hud_draw_immune_tags(Canvas& canvas, std::span<const HintMarker> tags) {
-    const auto scale = float(hud_layout(canvas).scale);
-    const auto grey = [](float value) { return truncate_to<uint32_t>(value) * 0x010101; };
-    for (const HintMarker& tag : tags) {
+    constexpr std::string_view TEXT = "IMMUNE";
+    constexpr int WIDTH = text_width(TEXT, 1) + 6, HEIGHT = 9;
+    constexpr int ABOVE = 14;  // the flash of the hit, and the crosshair
+    const int scale = hud_layout(canvas).scale;
+    std::vector<Cell> corners;
+    for (const HintMarker& tag : tags | std::views::reverse) {  // the newest first
+        const int x = truncate_to<int>(tag.x) / scale - WIDTH / 2;
+        const int y = truncate_to<int>(tag.y) / scale - ABOVE;
+        const auto covers = [&](const Cell& other) {
+            return std::abs(other.x - x) < WIDTH && std::abs(other.z - y) < HEIGHT;
+        };
+        if (std::ranges::any_of(corners, covers)) continue;
+        corners.push_back({x, y});
         const float light = std::sqrt(clamp(1 - tag.fade, 0, 1));
-        const int x = truncate_to<int>(tag.x / scale), y = truncate_to<int>(tag.y / scale);
-        canvas_draw_text(canvas, x - 10, y - 2, "IMMUNE", grey(18 * light), 1);
-        canvas_draw_text(canvas, x - 11, y - 3, "IMMUNE", grey(186 * light), 1);
+        hud_fill_box(canvas, x, y, x + WIDTH, y + HEIGHT, hud_ground(light));
+        canvas_draw_text(canvas, x + 3, y + 2, TEXT, see_through(0xD8D8D8, light), 1);
     }
 }
 

@@ -43,6 +43,15 @@ int kills_shown(const Game& game) {
     return int(game.kills) + int(falling);
 }
 
+// Whoever fights has to see the middle of the picture.
+bool is_fought(const Game& game, const Player& marine) {
+    constexpr float REACH = 1200;
+    return std::ranges::any_of(game.machines, [&](const Machine& machine) {
+        return machine.alive && machine.awake && !machine.sealed &&
+               length(machine.pos - marine.pos) < REACH;
+    });
+}
+
 // How the local marine and its fight stand.
 void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine) {
     hud_draw_world_labels(page, hud_collect_world_labels(page, view, game));
@@ -135,7 +144,8 @@ void draw_play(Canvas& page, View& view, const Game& game) {
     // An open map names the goal where messages stand otherwise.
     hud_draw_message(page, still_asks ? "CONNECTING TO HOST..." : game.hud.text, view.map_open);
     if (const Banner& banner = game.hud.banner; banner.time > 0 && !view.map_open)
-        hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time);
+        hud_draw_center_banner(page, banner.title, banner.subtitle, banner.time,
+                               marine && is_fought(game, *marine) ? 1 : 3);
     draw_fates(page, view, game, marine);
 }
 

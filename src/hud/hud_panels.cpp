@@ -100,10 +100,11 @@ void hud_draw_squad_panel(Canvas& canvas, std::span<const Player> marines, size_
 }
 
 void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_view subtitle,
-                            float seconds_left) {
+                            float seconds_left, int largest) {
     constexpr int COUNTERS = 80;  // stand at both sides of a long title
     const auto [scale, width, height] = hud_layout(canvas);
-    const int size = 12 * int(title.size()) + 21 > width - 2 * COUNTERS ? 2 : 3;
+    const bool is_long = 12 * int(title.size()) + 21 > width - 2 * COUNTERS;
+    const int size = std::min(is_long ? 2 : 3, largest);
     // Two pieces of news stand in two rows.
     const size_t end = std::min(subtitle.find(NEWS_BREAK), subtitle.size());
     const std::string_view rest =
@@ -113,7 +114,8 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
 
     const int wide = std::max(4 * size * int(title.size()) + 21, widest + 5);
     const int left = width / 2 - wide / 2, right = width / 2 + wide / 2, top = height / 4;
-    const int bottom = top + (rest.empty() ? 28 : 36);
+    const int below = top + 5 * size + 4;  // the title
+    const int bottom = below + (rest.empty() ? 9 : 17);
     // The texts and their ground go together.
     const float opacity = 5 * seconds_left;
     const uint32_t gold = see_through(HUD_GOLD, opacity);
@@ -121,9 +123,9 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
                  see_through(0x101010, 0.5f * std::min(opacity, 1.0f)));
     hud_fill_box(canvas, left, top - 7, right, top - 6, gold);
     hud_fill_box(canvas, left, bottom, right, bottom + 1, gold);
-    hud_text_centred(canvas, top + 9 - 3 * size, title, see_through(TITLE, opacity), size);
-    hud_text_centred(canvas, top + 19, rows[0], gold, 1);
-    hud_text_centred(canvas, top + 27, rows[1], gold, 1);
+    hud_text_centred(canvas, top, title, see_through(TITLE, opacity), size);
+    hud_text_centred(canvas, below, rows[0], gold, 1);
+    hud_text_centred(canvas, below + 8, rows[1], gold, 1);
 }
 
 void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared, std::string_view fate) {

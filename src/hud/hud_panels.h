@@ -19,9 +19,9 @@ void hud_draw_respawn_countdown(Canvas& canvas, std::string_view fate, float wai
 // Who plays: a bar of its colour a marine, grey for the dead.
 void hud_draw_squad_panel(Canvas& canvas, std::span<const Player> marines, size_t local_index);
 
-// Closes within its last fifth of a second.
+// Closes within its last fifth of a second. `largest` is the size that its title may have.
 void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_view subtitle,
-                            float seconds_left);
+                            float seconds_left, int largest = 3);
 
 // All marines are down, or the sector is cleared.
 void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared, std::string_view fate = {});

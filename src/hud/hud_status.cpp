@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "game/game_messages.h"
+#include "game/hazards.h"
 #include "game/settings.h"
 #include "gfx/gfx.h"
 #include "gfx/gfx_shapes.h"
@@ -19,14 +21,8 @@
 
 namespace {
 
-constexpr uint32_t BOX = 0x780A0C0F;  // lets the picture shine through
 constexpr uint32_t LABEL = 0xA89878;
 constexpr float HIT_MARKER_TIME = 0.18f;
-
-// A colour as much as it is seen, 0 to 1.
-constexpr uint32_t faded(uint32_t colour, float opacity) {
-    return uint32_t((1 - clamp(opacity, 0, 1)) * 255) << 24 | colour;
-}
 
 constexpr uint32_t health_colour(int health) {
     return health < 31 ? HUD_ALARM : health < 61 ? 0xD8A838 : 0xB8C4B0;
@@ -41,12 +37,12 @@ void text_right(Canvas& canvas, int margin, int y, std::string_view text, uint32
 void draw_life(Canvas& canvas, const Player& marine) {
     const int bottom = hud_layout(canvas).height;
     const uint32_t colour = health_colour(marine.health);
-    const uint32_t armour = marine.armour < 1 ? 0x505860 : 0x78A0C0;
-    hud_fill_box(canvas, 6, bottom - 25, 72, bottom - 6, BOX);
-    hud_fill_box(canvas, 6, bottom - 25, 8, bottom - 6, colour);
-    canvas_draw_text(canvas, 12, bottom - 22, "HP", 0xC04030, 1);
+    const uint32_t armour = marine.armour < 1 ? 0x808890 : 0x78A0C0;
+    hud_fill_box(canvas, 6, bottom - 25, 72, bottom - 5, hud_ground());
+    hud_fill_box(canvas, 6, bottom - 25, 8, bottom - 5, colour);
+    canvas_draw_text(canvas, 12, bottom - 22, "HP", 0xE87060, 1);
     canvas_draw_text(canvas, 12, bottom - 16, fmt::to_string(marine.health), colour, 2);
-    canvas_draw_text(canvas, 45, bottom - 22, "ARM", 0x60788C, 1);
+    canvas_draw_text(canvas, 45, bottom - 22, "ARM", 0x8CA4B8, 1);
     canvas_draw_text(canvas, 45, bottom - 16, fmt::to_string(marine.armour), armour, 2);
 }
 
@@ -56,8 +52,8 @@ void draw_weapon(Canvas& canvas, const Player& marine) {
     const int rounds = marine.gear.ammo[weapon.pool];
     const std::string number = marine.gear.weapon == FIST ? "" : fmt::to_string(rounds);
     const int box = std::max({44, 8 * int(number.size()) + 10, 4 * int(weapon.name.size()) + 11});
-    hud_fill_box(canvas, width - 6 - box, bottom - 25, width - 6, bottom - 6, BOX);
-    hud_fill_box(canvas, width - 8, bottom - 25, width - 6, bottom - 6, HUD_GOLD);
+    hud_fill_box(canvas, width - 6 - box, bottom - 25, width - 6, bottom - 5, hud_ground());
+    hud_fill_box(canvas, width - 8, bottom - 25, width - 6, bottom - 5, HUD_GOLD);
     text_right(canvas, 11, bottom - 22, weapon.name, LABEL);
     canvas_draw_text(canvas, width - 8 * int(number.size()) - 10, bottom - 16, number,
                      rounds < 1 ? HUD_ALARM : HUD_TEXT, 2);
@@ -74,9 +70,48 @@ void draw_progress(Canvas& canvas, std::span<const StatusLine> lines) {
     const int width = hud_layout(canvas).width, bottom = TOP + 8 * int(lines.size());
     size_t longest = 0;
     for (const StatusLine& line : lines) longest = std::max(longest, line.text.size());
-    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, 0x480A0C0F);
+    hud_fill_box(canvas, width - 8 - 4 * int(longest), TOP - 3, width - 3, bottom, hud_ground());
     for (size_t i = 0; i < lines.size(); ++i)
         text_right(canvas, 5, TOP + 8 * int(i), lines[i].text, lines[i].colour);
+}
+
+// Beside the arrow that shows where a hit came from. Places are units from the middle.
+struct HitName {
+    std::string_view text{};
+    int left = 0;
+    int top = 0;
+    float fade = 0;
+};
+
+// Names in one direction stand one below the other, away from the arrows, and each only once.
+void hit_name_add(std::vector<HitName>& names, std::string_view text, Vec2 way, float fade) {
+    constexpr float RADIUS = 43;
+    constexpr int LINE = 7;
+    const int width = text_width(text, 1);
+    const float left = way.x * RADIUS - (1 - way.x) * float(width) / 2;
+    HitName name{text, int(left), int(way.z * RADIUS) - 2, fade};
+    const auto touches = [&](const HitName& other) {
+        return std::abs(name.top - other.top) < LINE &&
+               name.left <= other.left + 4 * int(other.text.size()) &&
+               other.left <= name.left + width;
+    };
+    for (;;) {
+        const auto other = std::ranges::find_if(names, touches);
+        if (other == names.end()) return names.push_back(name);
+        if (other->text == text) {
+            other->fade = std::max(other->fade, fade);
+            return;
+        }
+        name.top = other->top + (way.z < 0 ? -LINE : LINE);
+    }
+}
+
+void hit_name_draw(Canvas& canvas, const HitName& name) {
+    const HudLayout layout = hud_layout(canvas);
+    const int x = layout.width / 2 + name.left, y = layout.height / 2 + name.top;
+    hud_fill_box(canvas, x - 2, y - 1, x + text_width(name.text, 1) + 2, y + 6,
+                 hud_ground(name.fade));
+    canvas_draw_text(canvas, x, y, name.text, see_through(0xFF8070, name.fade), 1);
 }
 
 bool strikes(const GameEvent& event, const Machine& machine) {
@@ -130,7 +165,7 @@ void hud_draw_shoulder_weapon_status(Canvas& canvas, std::string_view name, floa
                                        : 0x706858;
     const std::string_view status = firing ? "FIRING" : is_ready ? "READY" : "CHARGING";
     const int box = std::max(4 * int(name.size()) + 11, 75);
-    hud_fill_box(canvas, width - box - 6, bottom - 47, width - 6, bottom - 28, BOX);
+    hud_fill_box(canvas, width - box - 6, bottom - 47, width - 6, bottom - 28, hud_ground());
     hud_fill_box(canvas, width - 8, bottom - 47, width - 6, bottom - 28, colour);
     text_right(canvas, 11, bottom - 44, name, LABEL);
     text_right(canvas, 11, bottom - 36, status, is_ready && !firing ? HUD_TEXT : colour);
@@ -149,11 +184,13 @@ void hud_draw_boss_bar(Canvas& canvas, std::string_view name, float health, floa
     const int bar = clamp(width * 46 / 100, 120, 300);
     const int left = (width - bar) / 2;
     const auto box = [&](int x0, int y0, int x1, int y1, uint32_t colour) {
-        hud_fill_box(canvas, left + x0, y0, left + x1, y1, faded(colour, opacity));
+        hud_fill_box(canvas, left + x0, y0, left + x1, y1, see_through(colour, opacity));
     };
     const auto share = [bar](float part) { return round_to<int>(clamp(part, 0, 1) * float(bar)); };
 
-    hud_text_centred(canvas, 2, name, faded(0xC8B898, opacity), 1);
+    const int plate = text_width(name, 1) / 2 + 4;
+    hud_fill_box(canvas, width / 2 - plate, 0, width / 2 + plate, 9, hud_ground(opacity));
+    hud_text_centred(canvas, 2, name, see_through(0xC8B898, opacity), 1);
     box(-1, 9, bar + 1, 16, blow > 0 ? colour_lit(0xFFE8E0, blow) : 0x080808);
     box(0, 10, bar, 15, 0x281A16);
     const int lost = trail > health + 0.002f ? LEAST_LOSS : 0;
@@ -175,7 +212,7 @@ void hud_draw_message(Canvas& canvas, std::string_view text, bool at_foot) {
     const int width = 4 * int(longest) + 7, height = 3 + 8 * int(lines.size());
     const int left = (layout.width - width) / 2, scale = layout.scale;
     const int top = at_foot ? layout.height - 6 - height : std::min(TOP, LOWEST - height);
-    hud_fill_box(canvas, left, top, left + width, top + height, see_through(0x101010, 0.6f));
+    hud_fill_box(canvas, left, top, left + width, top + height, hud_ground());
     canvas_outline_rect(canvas, left * scale, top * scale, width * scale, height * scale, 0x504830);
     for (size_t i = 0; i < lines.size(); ++i)
         hud_text_centred(canvas, top + 3 + 8 * int(i), lines[i], HUD_GOLD, 1);
@@ -216,23 +253,21 @@ void hud_draw_hit_marker(Canvas& canvas, float strength) {
 
 void hud_draw_hurt_arrows(Canvas& canvas, const Player& marine, std::span<const HitMark> hits,
                           float clock) {
-    constexpr float RADIUS = 30, SIZE = 10, NAME = 43;  // units
+    constexpr float RADIUS = 30, SIZE = 10;  // units
     const auto s = float(hud_layout(canvas).scale);
     const ClipRect whole{0, 0, int(canvas.width), int(canvas.height)};
     const Vec2 middle{float(canvas.width) / 2, float(canvas.height) / 2};
-    const auto [_, width, height] = hud_layout(canvas);
+    std::vector<HitName> names;
     for (const HitMark& hit : hits) {
         const float angle = heading_of(hit.pos - ground(marine.pos)) - marine.yaw - PI / 2;
         const float fade = clamp(2 - 2 * (clock - hit.time) / HIT_MARK_TIME, 0, 1);
-        const ShapePlace at{canvas, whole, middle + heading_direction(angle) * (RADIUS * s)};
+        const Vec2 way = heading_direction(angle);
+        const ShapePlace at{canvas, whole, middle + way * (RADIUS * s)};
         canvas_draw_arrow(at, angle, SIZE * s, 0x100404, 0.9f * fade, s);
         canvas_draw_arrow(at, angle, SIZE * s, 0xFF3020, fade);
-        const Vec2 way = heading_direction(angle);
-        const float left = way.x * NAME - (1 - way.x) * float(text_width(hit.name, 1)) / 2;
-        const int x = width / 2 + int(left), y = height / 2 + int(way.z * NAME) - 2;
-        canvas_draw_text(canvas, x + 1, y, hit.name, see_through(0x100404, fade), 1);
-        canvas_draw_text(canvas, x, y, hit.name, see_through(0xFF8070, fade), 1);
+        if (!hit.name.empty()) hit_name_add(names, hit.name, way, fade);
     }
+    for (const HitName& name : names) hit_name_draw(canvas, name);
 }
 
 void hud_draw_fps(Canvas& canvas) {
@@ -257,6 +292,9 @@ std::vector<std::string> objective_progress_lines(const Game& game) {
     if (!level.breakers.empty())
         lines.push_back(
             fmt::format("{}S {}/{}", level.relay_word, broken_count(level), level.breakers.size()));
+    if (!level.pylons.empty())
+        lines.push_back(fmt::format("PYLONS {}/{}", level.pylons.size() - standing_pylons(level),
+                                    level.pylons.size()));
     const auto is_held = [](const Door& door) { return !door.wardens.empty(); };
     const auto is_won = [&](const Door& door) { return is_held(door) && !door.locked; };
     if (const auto halls = std::ranges::count_if(level.doors, is_held))

@@ -4,10 +4,9 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
+#include <vector>
 
 #include "base/numbers.h"
-#include "base/trig.h"
 #include "gfx/gfx.h"
 #include "hud/hud.h"
 #include "hud/map_sheet.h"
@@ -39,15 +38,12 @@ MapSheet sheet_new(Canvas& page, const View& view, const Game& game, const MapGo
                    ViewRect rect) {
     const int scale = hud_layout(page).scale;
     const Player* marine = local_marine(game);
-    const bool has_map = std::ranges::any_of(game.pickups, [](const Pickup& pickup) {
-        return pickup.kind == PickupKind::map && pickup.taken;
-    });
     MapSheet sheet{.canvas = page,
                    .game = game,
                    .radar = view.map_radar,
                    .goal = goal,
                    .marine = marine,
-                   .reveal = has_map || game.cheat.map_reveal > 0,
+                   .reveal = map_is_revealed(game),
                    .zoom = zoom,
                    .scale = scale,
                    .cell = float(zoom * scale),
@@ -64,73 +60,6 @@ MapSheet sheet_new(Canvas& page, const View& view, const Game& game, const MapGo
         float(
             axis_origin(y, height, int(game.level.height) * zoom * scale, centre.z * sheet.cell))};
     return sheet;
-}
-
-// --- The legend of the large map
-
-enum class Symbol : uint8_t { you, squad, goal, machine, boss, hit, square };
-
-struct LegendEntry {
-    std::string_view word;
-    Symbol symbol;
-    uint32_t colour = 0;  // of a square
-};
-constexpr auto FIGHTERS = std::to_array<LegendEntry>({
-    {"YOU",     Symbol::you    },
-    {"SQUAD",   Symbol::squad  },
-    {"GOAL",    Symbol::goal   },
-    {"MACHINE", Symbol::machine},
-    {"BOSS",    Symbol::boss   },
-    {"HIT",     Symbol::hit    },
-});
-constexpr auto PLACES = std::to_array<LegendEntry>({
-    {"DOOR",   Symbol::square, DOOR_COLOUR  },
-    {"OPEN",   Symbol::square, OPEN_COLOUR  },
-    {"LOCKED", Symbol::square, LOCKED_COLOUR},
-    {"SECRET", Symbol::square, SECRET_COLOUR},
-    {"VAULT",  Symbol::square, VAULT_COLOUR },
-    {"MAP",    Symbol::square, MAP_COLOUR   },
-    {"ACID",   Symbol::square, 0x58A030     },
-});
-constexpr int LEGEND_ROW = 8;
-
-void legend_square(const ShapePlace& at, int scale, uint32_t colour) {
-    canvas_fill_rect(at.canvas, int(at.centre.x) - 2 * scale, int(at.centre.z) - 2 * scale,
-                     4 * scale, 4 * scale, colour);
-}
-
-void symbol_draw(const MapSheet& sheet, const ShapePlace& at, const LegendEntry& entry) {
-    const auto s = float(sheet.scale);
-    constexpr float UP = -PI / 2;
-    switch (entry.symbol) {
-        case Symbol::you:
-            return canvas_draw_arrow(at, UP, 3.6f * s, 0xA8FF90);
-        case Symbol::squad:
-            canvas_draw_ring(at, 2.8f * s, 0.6f * s, 0xE8F0F0, 0.9f);
-            return canvas_draw_arrow(at, UP, 3 * s, MARINE_COLOURS[3]);
-        case Symbol::goal:
-            return canvas_draw_ring(at, 2.4f * s, 0.8f * s, GOAL_COLOUR,
-                                    0.3f * sine(5 * sheet.clock) + 0.7f);
-        case Symbol::machine:
-            return canvas_draw_arrow(at, UP, 2.8f * s, 0xFF4A38);
-        case Symbol::boss:
-            return canvas_draw_boss_icon(at, 2.2f * s);
-        case Symbol::hit:
-            return canvas_draw_ring(at, 2.4f * s, 0.8f * s, 0xFF4A38, 0.8f);
-        case Symbol::square:
-            return legend_square(at, sheet.scale, entry.colour);
-    }
-}
-
-void legend_draw(const MapSheet& sheet, std::span<const LegendEntry> entries, int x, int y) {
-    const ClipRect whole{0, 0, int(sheet.canvas.width), int(sheet.canvas.height)};
-    const auto s = float(sheet.scale);
-    for (const LegendEntry& entry : entries) {
-        const Vec2 centre{float(x + 3) * s, float(y + 2) * s + 0.5f * s};
-        symbol_draw(sheet, {sheet.canvas, whole, centre}, entry);
-        canvas_draw_text(sheet.canvas, x + 7, y, entry.word, 0x9098A0, 1);
-        x += 4 * int(entry.word.size()) + 13;
-    }
 }
 
 void title_draw(Canvas& page, const MapGoal* goal, int left, int y, int width) {
@@ -162,22 +91,23 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     const HudLayout layout = hud_layout(page);
     const int s = layout.scale;
     const int zoom = MAP_ZOOMS[std::min<size_t>(view.map_zoom, MAP_ZOOMS.size() - 1)];
-    constexpr int AROUND = 60 + LEGEND_ROW;
-    const int height = std::min(zoom * int(game.level.height), layout.height - AROUND);
-    const int width = std::min(std::max(zoom * int(game.level.width), 252), layout.width - 16);
+    const int width = std::min(std::max(zoom * int(game.level.width), 304), layout.width - 16);
+    const std::vector<LegendEntry> legend = map_legend(game, goal, width);
+    const int below = legend.back().y + LEGEND_ROW;
+    const int around = 52 + below;
+    const int height = std::min(zoom * int(game.level.height), layout.height - around);
     const int left = (layout.width - width) / 2;
-    const int top = (layout.height - AROUND - height) / 2;
+    const int top = (layout.height - around - height) / 2;
     // A map that would cut the corner covers it whole.
     constexpr int CORNER_HEIGHT = 104;
     const bool cuts = left - 4 < CORNER && top + 4 < CORNER_HEIGHT;
     const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
     canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
-                      (top + height + 32 + LEGEND_ROW - start) * s, s, 16);
+                      (top + height + 24 + below - start) * s, s, 16);
     title_draw(page, goal, left, top + 7, width);
     MapSheet sheet = sheet_new(page, view, game, goal, zoom, {left, top + 18, width, height});
     sheet.full = true;
     map_ground_draw(sheet);
     map_marks_draw(sheet);
-    legend_draw(sheet, FIGHTERS, left, top + height + 21);
-    legend_draw(sheet, PLACES, left, top + height + 21 + LEGEND_ROW);
+    map_legend_draw(sheet, legend, left, top + height + 21);
 }

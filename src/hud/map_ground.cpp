@@ -5,6 +5,7 @@
 #include "base/trig.h"
 #include "game/fog.h"
 #include "gfx/gfx.h"
+#include "hud/hud.h"
 #include "hud/map_sheet.h"
 #include "levels/world.h"
 
@@ -38,12 +39,20 @@ uint32_t rgb(float red, float green, float blue) {
            truncate_to<uint32_t>(blue);
 }
 
-uint32_t liquid_colour(const MapSheet& sheet, size_t index) {
-    const Level& level = sheet.game.level;
-    const bool is_acid = level.pool_of[index] && level.pool_of[index] <= level.pools.size();
-    if (!is_acid) return 0x060408;
-    const float p = map_pulse(sheet, 2.5f) * 0.5f;
-    return rgb(52 + 36 * p, 106 + 54 * p, 28 + 20 * p);
+// It glows, so that it is no floor.
+uint32_t liquid_colour(const MapSheet& sheet, LiquidKind kind) {
+    const float light = 0.7f + 0.2f * map_pulse(sheet, 2.5f);
+    switch (kind) {
+        case LiquidKind::acid:
+            return colour_lit(ACID_COLOUR, light);
+        case LiquidKind::melt:
+            return colour_lit(MELT_COLOUR, light);
+        case LiquidKind::chasm:
+        case LiquidKind::abyss:
+        case LiquidKind::none:
+            break;
+    }
+    return colour_lit(DROP_COLOUR, light);
 }
 
 uint32_t door_colour(const Door* door) {
@@ -56,9 +65,10 @@ uint32_t door_colour(const Door* door) {
 uint32_t cell_colour(const MapSheet& sheet, Cell cell, const Heights& heights, bool in_view) {
     const Level& level = sheet.game.level;
     const size_t index = world_index(level, cell);
-    if (level.liquid[index]) return liquid_colour(sheet, index);
+    if (level.liquid[index])
+        return liquid_colour(sheet, world_liquid_at(level, cell_centre(cell)).kind);
     if (level.kind[index] == CellKind::door) return door_colour(world_door_at(level, cell));
-    if (world_lift_at(level, cell)) return 0x264E58;
+    if (world_lift_at(level, cell)) return LIFT_COLOUR;
     const float n = clamp((level.floor[index] - heights.lowest) / heights.range, 0, 1);
     const float k = in_view ? 7 : 0;
     return rgb(24 + 20 * n + k, 27 + 22 * n + k, 32 + 24 * n + k);
@@ -173,6 +183,12 @@ void locked_doors_draw(const MapSheet& sheet) {
 
 float map_pulse(const MapSheet& sheet, float speed) {
     return sine(speed * sheet.clock) * 0.5f + 0.5f;
+}
+
+bool map_is_revealed(const Game& game) {
+    return game.cheat.map_reveal > 0 || std::ranges::any_of(game.pickups, [](const Pickup& pickup) {
+               return pickup.kind == PickupKind::map && pickup.taken;
+           });
 }
 
 bool map_cell_known(const MapSheet& sheet, Cell cell) {

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr uint32_t HIT_COLOUR = 0xFF4A38;
-constexpr uint32_t DOWN_COLOUR = 0xFF6050;
 constexpr uint32_t OWN_COLOUR = 0xA8FF90;
 
 // --- Where marks go
@@ -66,30 +65,9 @@ void route_draw(const MapSheet& sheet) {
 
 // --- Things that lie there
 
-void pickup_draw(const MapSheet& sheet, const Pickup& pickup) {
-    const auto s = float(sheet.scale);
-    const ShapePlace at = place_at(sheet, map_pixel(sheet, pickup.pos));
-    const bool shows_small = sheet.full || sheet.zoom > 2;
-    switch (pickup.kind) {
-        case PickupKind::health:
-            if (shows_small) canvas_draw_cross(at, 1.4f * s, 0x70D070, 0.95f);
-            return;
-        case PickupKind::armour:
-            if (shows_small) canvas_draw_disc(at, 1.1f * s, 0x6090E0, 0.95f);
-            return;
-        case PickupKind::fuse:
-            canvas_draw_disc(at, 2.2f * s, 0x201808, 0.8f);
-            return canvas_draw_diamond(at, (map_pulse(sheet, 6) * 0.6f + 1.6f) * s, GOAL_COLOUR);
-        case PickupKind::map:
-            return canvas_draw_square(at, (map_pulse(sheet, 5) * 0.5f + 1.6f) * s, MAP_COLOUR);
-        case PickupKind::shells:
-        case PickupKind::nails:
-        case PickupKind::rockets:
-        case PickupKind::cells:
-        case PickupKind::slugs:
-            if (shows_small) canvas_draw_disc(at, 0.8f * s, 0xC8A050, 0.85f);
-            return;
-    }
+// A small radar shows only what one looks for.
+bool has_room_for(const MapSheet& sheet, PickupKind kind) {
+    return sheet.full || sheet.zoom > 2 || kind == PickupKind::fuse || kind == PickupKind::map;
 }
 
 // The first locked door of the gate decides.
@@ -104,7 +82,8 @@ void things_draw(const MapSheet& sheet) {
     const Level& level = sheet.game.level;
     const auto s = float(sheet.scale);
     for (const Pickup& pickup : sheet.game.pickups)
-        if (!pickup.taken && is_seen(sheet, pickup.pos)) pickup_draw(sheet, pickup);
+        if (!pickup.taken && is_seen(sheet, pickup.pos) && has_room_for(sheet, pickup.kind))
+            map_pickup_draw(sheet, place_at(sheet, map_pixel(sheet, pickup.pos)), pickup.kind);
     for (const Vault& vault : level.vaults) {
         const Vec2 pos = ground(vault.pos);
         if (!is_seen(sheet, pos)) continue;
@@ -114,15 +93,10 @@ void things_draw(const MapSheet& sheet) {
     for (const PropLink& breaker : level.breakers) {
         if (!opens_a_gate(level, breaker)) continue;
         const Vec2 pos = level.props[breaker.prop].pos;
-        if (is_seen(sheet, pos))
-            canvas_draw_ring(place_at(sheet, map_pixel(sheet, pos)), 2 * s, 0.9f * s, 0xFF9A30,
-                             map_pulse(sheet, 5) * 0.4f + 0.6f);
+        if (is_seen(sheet, pos)) map_relay_draw(sheet, place_at(sheet, map_pixel(sheet, pos)));
     }
-    if (level.exit && is_seen(sheet, ground(*level.exit))) {
-        const ShapePlace at = place_at(sheet, map_pixel(sheet, ground(*level.exit)));
-        canvas_draw_ring(at, 2.4f * s, s, 0x60A0FF, 0.9f);
-        canvas_draw_disc(at, s, 0xC0E0FF, map_pulse(sheet, 3) * 0.4f + 0.6f);
-    }
+    if (level.exit && is_seen(sheet, ground(*level.exit)))
+        map_portal_draw(sheet, place_at(sheet, map_pixel(sheet, ground(*level.exit))));
 }
 
 // --- Machines as they were last seen
@@ -188,16 +162,19 @@ void goal_icon_draw(const MapSheet& sheet, const ShapePlace& at) {
     }
 }
 
-// Beside the arrow, toward the middle, but not over the marine.
+// Beside the arrow, along the edge: the way there stays free, where machines may stand.
 void distance_draw(const MapSheet& sheet, const MapEdgePoint& edge) {
     const float way = length(sheet.goal->pos - ground(sheet.marine->pos));
     const std::string text = fmt::format("{}M", round_to<int>(way / 32));
     const int s = sheet.scale;
     const int width = text_width(text, 1);
     const ClipRect& clip = sheet.clip;
-    const Vec2 away{float(s * (5 + width / 2)), float(7 * s)};
-    const int middle = truncate_to<int>(edge.point.x - away.x * cosine(edge.angle));
-    int line = truncate_to<int>(edge.point.z - away.z * sine(edge.angle));
+    const float right = edge.point.x - float(clip.x0 + clip.x1) / 2;
+    const float down = edge.point.z - float(clip.y0 + clip.y1) / 2;
+    const bool is_at_side = std::abs(right) > std::abs(down);
+    const int across = is_at_side ? 0 : s * (6 + width / 2), along = is_at_side ? 9 * s : 0;
+    const int middle = int(edge.point.x) + (right > 0 ? -across : across);
+    int line = int(edge.point.z) + (down > 0 ? -along : along);
     const Vec2 own = own_pixel(sheet) - Vec2{float(middle), float(line)};
     if (std::abs(own.x) < float(s * (width / 2 + 5)) && std::abs(own.z) < float(8 * s)) {
         const bool is_low = own_pixel(sheet).z > float(clip.y0 + clip.y1) / 2;
@@ -304,6 +281,38 @@ std::optional<MapEdgePoint> map_edge_point(const ClipRect& rect, Vec2 origin, Ve
         {clamp(point.x, low.x, high.x), clamp(point.z, low.z, high.z)},
         arc_tangent(way.z, way.x)
     };
+}
+
+void map_pickup_draw(const MapSheet& sheet, const ShapePlace& at, PickupKind kind) {
+    const auto s = float(sheet.scale);
+    switch (kind) {
+        case PickupKind::health:
+            return canvas_draw_cross(at, 1.4f * s, 0x70D070, 0.95f);
+        case PickupKind::armour:
+            return canvas_draw_disc(at, 1.1f * s, 0x6090E0, 0.95f);
+        case PickupKind::fuse:
+            canvas_draw_disc(at, 2.2f * s, 0x201808, 0.8f);
+            return canvas_draw_diamond(at, (map_pulse(sheet, 6) * 0.6f + 1.6f) * s, GOAL_COLOUR);
+        case PickupKind::map:
+            return canvas_draw_square(at, (map_pulse(sheet, 5) * 0.5f + 1.6f) * s, MAP_COLOUR);
+        case PickupKind::shells:
+        case PickupKind::nails:
+        case PickupKind::rockets:
+        case PickupKind::cells:
+        case PickupKind::slugs:
+            return canvas_draw_square(at, 0.9f * s, 0xC89050);
+    }
+}
+
+void map_relay_draw(const MapSheet& sheet, const ShapePlace& at) {
+    const auto s = float(sheet.scale);
+    canvas_draw_ring(at, 2 * s, 0.9f * s, 0xFF9A30, map_pulse(sheet, 5) * 0.4f + 0.6f);
+}
+
+void map_portal_draw(const MapSheet& sheet, const ShapePlace& at) {
+    const auto s = float(sheet.scale);
+    canvas_draw_ring(at, 2.4f * s, s, 0x60A0FF, 0.9f);
+    canvas_draw_disc(at, s, 0xC0E0FF, map_pulse(sheet, 3) * 0.4f + 0.6f);
 }
 
 void map_marks_draw(const MapSheet& sheet) {

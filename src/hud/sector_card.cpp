@@ -167,8 +167,9 @@ void bands_draw(const ScreenBrush& brush) {
         const float share = 1 - float(row) / float(std::max(depth, 1));
         const auto clear = truncate_to<uint32_t>(255 - 150 * brush.light * share);
         const uint32_t colour = 0x060310 | clear << 24;
-        hud_fill_box(brush.canvas, 0, row, width, row + 1, colour);
-        hud_fill_box(brush.canvas, 0, height - 1 - row, width, height - row, colour);
+        const int right = width + 1, bottom = height - row;  // and a row more, for odd pixels
+        hud_fill_box(brush.canvas, 0, row, right, row + 1, colour);
+        hud_fill_box(brush.canvas, 0, bottom, right, bottom + 1, colour);
     }
 }
 

@@ -15,6 +15,8 @@
 #include <boost/beast/ssl.hpp>
 #include <boost/beast/websocket.hpp>
 #include <deque>
+#include <map>
+#include <memory>
 #include <mutex>
 
 #include "lobby_server/lobby_book.h"
@@ -29,12 +31,17 @@ using boost::system::error_code;
 using Request = http::request<http::string_body>;
 using Response = http::response<http::string_body>;
 
-constexpr auto REQUEST_LIMIT = std::chrono::seconds(30);  // for a request and its answer
-constexpr size_t LONGEST_BODY = 1 << 18;                  // bytes
-constexpr size_t LONGEST_MESSAGE = 65536;                 // through a pipe
-constexpr size_t MOST_WAITING = 128;                      // of them, for an end that is slow
+constexpr auto REQUEST_LIMIT = std::chrono::seconds(10);  // for a request to arrive
+constexpr auto ANSWER_LIMIT = std::chrono::seconds(30);
+constexpr long MOST_CONNECTIONS = 100;     // from one address, where many may play
+constexpr size_t LONGEST_BODY = 1 << 18;   // bytes
+constexpr size_t LONGEST_MESSAGE = 65536;  // through a pipe
+constexpr size_t MOST_WAITING = 128;       // of them, for an end that is slow
 constexpr size_t MOST_BYTES_WAITING = 1 << 19;
 constexpr size_t MOST_REPORTS = 16;
+
+// Where connections come from. Each of them holds it, so that its owners are their number.
+using Origin = std::shared_ptr<const std::string>;
 
 }  // namespace
 
@@ -44,6 +51,7 @@ struct LobbyServer::State {
     tcp::acceptor acceptor{context};
     asio::steady_timer pause{context};  // of the acceptor
     std::optional<asio::ssl::context> tls{};
+    std::map<std::string, std::weak_ptr<const std::string>> origins{};
     LobbyBook book{};
     std::deque<LobbyAnswer> answers{};  // in place of the true ones
     std::atomic<size_t> game_count = 0;
@@ -66,10 +74,17 @@ void report_take(State& server, const std::string& report) {
     server.reports.push_back(report);
 }
 
-std::string address_of(const tcp::socket& socket) {
+// None when too many connections come from there: they would leave none for the others.
+Origin origin_of(State& server, const tcp::socket& socket) {
     error_code is_gone;
     const tcp::endpoint other = socket.remote_endpoint(is_gone);
-    return is_gone ? "" : other.address().to_string();
+    if (is_gone) return {};
+    std::erase_if(server.origins, [](const auto& origin) { return origin.second.expired(); });
+    std::string address = other.address().to_string();
+    auto& known = server.origins[address];
+    Origin origin = known.lock();
+    if (!origin) known = origin = std::make_shared<const std::string>(std::move(address));
+    return origin.use_count() > MOST_CONNECTIONS ? nullptr : origin;
 }
 
 LobbyAnswer answer_find(State& server, const Request& request, const std::string& address) {
@@ -96,8 +111,8 @@ LobbyAnswer answer_find(State& server, const Request& request, const std::string
 template <class Stream>
 class Relay : public PipeEnd, public std::enable_shared_from_this<Relay<Stream>> {
 public:
-    Relay(Stream stream, State& of, PipeSide side)
-        : socket(std::move(stream)), server(of), place(std::move(side)) {}
+    Relay(Stream stream, State& of, Origin from, PipeSide side)
+        : socket(std::move(stream)), server(of), origin(std::move(from)), place(std::move(side)) {}
 
     void start(const Request& request) {
         socket.binary(true);
@@ -148,6 +163,7 @@ private:
 
     beast::websocket::stream<Stream, false> socket;
     State& server;
+    Origin origin;
     PipeSide place;
     bool is_open = false;
     beast::flat_buffer buffer{};
@@ -159,7 +175,8 @@ private:
 template <class Stream>
 class Visitor : public std::enable_shared_from_this<Visitor<Stream>> {
 public:
-    Visitor(Stream connection, State& of) : stream(std::move(connection)), server(of) {}
+    Visitor(Stream connection, State& of, Origin from)
+        : stream(std::move(connection)), server(of), origin(std::move(from)) {}
 
     void start() {
         beast::get_lowest_layer(stream).expires_after(REQUEST_LIMIT);
@@ -175,17 +192,17 @@ public:
 private:
     void read() {
         parser.body_limit(LONGEST_BODY);
-        http::async_read(
-            stream, buffer, parser, [self = this->shared_from_this()](error_code error, size_t) {
-                if (error) return;
-                self->request = self->parser.release();
-                if (beast::websocket::is_upgrade(self->request)) return self->relay();
-                const auto address = address_of(beast::get_lowest_layer(self->stream).socket());
-                self->answer(answer_find(self->server, self->request, address));
-            });
+        http::async_read(stream, buffer, parser,
+                         [self = this->shared_from_this()](error_code error, size_t) {
+                             if (error) return;
+                             self->request = self->parser.release();
+                             if (beast::websocket::is_upgrade(self->request)) return self->relay();
+                             self->answer(answer_find(self->server, self->request, *self->origin));
+                         });
     }
 
     void answer(LobbyAnswer answer) {
+        beast::get_lowest_layer(stream).expires_after(ANSWER_LIMIT);
         response.result(unsigned(answer.status));
         response.set(http::field::content_type, "application/json");
         response.keep_alive(false);
@@ -202,7 +219,7 @@ private:
     void relay() {
         const auto place = pipe_enter(server.book, view(request.target()), instant_now());
         if (!place) return answer({403, "{}"});
-        const auto end = std::make_shared<Relay<Stream>>(std::move(stream), server, *place);
+        const auto end = std::make_shared<Relay<Stream>>(std::move(stream), server, origin, *place);
         auto& taken = server.book.pipes[place->jid].ends[place->side];
         if (const auto old = taken.lock()) old->cut();
         taken = end;
@@ -211,6 +228,7 @@ private:
 
     Stream stream;
     State& server;
+    Origin origin;
     beast::flat_buffer buffer{};
     http::request_parser<http::string_body> parser{};
     Request request{};
@@ -218,8 +236,8 @@ private:
 };
 
 template <class Stream>
-void visitor_start(Stream stream, State& server) {
-    std::make_shared<Visitor<Stream>>(std::move(stream), server)->start();
+void visitor_start(Stream stream, State& server, Origin origin) {
+    std::make_shared<Visitor<Stream>>(std::move(stream), server, std::move(origin))->start();
 }
 
 void visitors_take(State& server) {
@@ -230,10 +248,13 @@ void visitors_take(State& server) {
             return server.pause.async_wait([&server](error_code) { visitors_take(server); });
         }
         visitors_take(server);
+        const Origin origin = origin_of(server, socket);
+        if (!origin) return;
         socket.set_option(tcp::no_delay(true), error);
         beast::tcp_stream stream(std::move(socket));
-        if (!server.tls) return visitor_start(std::move(stream), server);
-        visitor_start(beast::ssl_stream<beast::tcp_stream>(std::move(stream), *server.tls), server);
+        if (!server.tls) return visitor_start(std::move(stream), server, origin);
+        visitor_start(beast::ssl_stream<beast::tcp_stream>(std::move(stream), *server.tls), server,
+                      origin);
     });
 }
 

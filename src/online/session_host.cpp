@@ -17,7 +17,7 @@ constexpr double BEAT_PAUSE = 3;  // seconds, like the rest
 constexpr double FAST_BEAT_PAUSE = 1;
 constexpr double FAST_BEATS = 20;
 constexpr double FIRST_LOOK = 6;
-constexpr double LONGEST_LOOK_PAUSE = 120;
+constexpr double LONGEST_LOOK_PAUSE = 30;  // a full game of friends may have room again
 
 // Through which the others come.
 PipeLink* pipes_of(NetHost& host) {
@@ -184,15 +184,11 @@ void alone_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     const auto is_better = [&](const std::optional<LobbyEntry>& game) {
         return game && (session.previous_game.empty() || game->players > 1 || !game->after.empty());
     };
-    if (const auto older = older_game_to_move_to(list, own, chooser); is_better(older)) {
-        console_line(
-            fmt::format("online: still alone, moving over to the older game of {}", older->name));
-        return join_start(work, *older);
-    }
-    if (const auto company = company_to_move_to(list, own, chooser); is_better(company)) {
-        console_line(
-            fmt::format("online: still alone, moving over to the game of {}", company->name));
-        return join_start(work, *company);
+    for (const auto& game :
+         {older_game_to_move_to(list, own, chooser), company_to_move_to(list, own, chooser)}) {
+        if (!is_better(game)) continue;
+        console_line(fmt::format("online: still alone, moving over to the game of {}", game->name));
+        return join_start(work, *game);
     }
     // A game that was full, or out of reach, may have room at the next look.
     session.skipped.clear();

@@ -9,12 +9,15 @@
 #include <map>
 #include <thread>
 
+#include "game/scores.h"
+#include "game/sectors.h"
 #include "net/predict.h"
 
 namespace {
 
 constexpr std::array NAMES{"ANNA", "BERT", "CARL", "DORA"};
 constexpr uint32_t KILLS = 41;  // of the run so far
+constexpr uint32_t SECTOR = 3;  // that it has reached
 
 // Walks about and shoots.
 LocalInput fighter_keys(const Game& game) {
@@ -51,6 +54,11 @@ std::string healed_machine(const std::map<uint32_t, float>& before, const Game& 
             return fmt::format("machine {} is healed from {} to {}; ", id, known->second, health);
     }
     return {};
+}
+
+// Everybody has found another number of them.
+uint32_t secrets_of(const std::string& name) {
+    return 10 + uint32_t(std::ranges::find(NAMES, name) - NAMES.begin());
 }
 
 }  // namespace
@@ -94,6 +102,33 @@ bool online_is_one_game(const OnlineParty& party) {
     };
     return plays_as(SessionState::hosting) == 1 &&
            plays_as(SessionState::client) == party.size() - 1;
+}
+
+void online_run_begin(const OnlineParty& party) {
+    Game& game = party[0]->game;
+    for (Player& marine : game.players) marine.gear.owned = ALL_WEAPONS;
+    sector_enter(game, level_build(SECTOR), true);
+    game.run.kills = KILLS;
+    for (const auto& marine : party)
+        for (uint32_t i = 0; i < secrets_of(marine->net.name); ++i)
+            stats_add_counter(game, marine->game.local_id, MarineStats::secrets);
+    online_play_until(party, 10, [&] {
+        return std::ranges::all_of(
+            party, [](const auto& marine) { return online_run_loss(*marine).empty(); });
+    });
+}
+
+std::string online_run_loss(const OnlineMarine& marine) {
+    const Game& game = marine.game;
+    if (game.level.index != SECTOR) return fmt::format("is in sector {}", game.level.index);
+    if (game.run.kills < KILLS) return "misses what all have shot";
+    const Player* own = local_marine(game);
+    if (!own || own->gear.owned != ALL_WEAPONS) return "has lost its weapons";
+    const auto scores = std::ranges::find(game.stats.run, own->id, &MarineStats::id);
+    if (scores == game.stats.run.end() ||
+        scores->counters[MarineStats::secrets] != secrets_of(marine.net.name))
+        return "has lost its scores";
+    return {};
 }
 
 std::string online_lost_host_check(size_t marines, double after) {

@@ -33,6 +33,12 @@ OnlineParty online_party_new(const LobbyServer& lobby, size_t marines);
 // One of them hosts all the others.
 bool online_is_one_game(const OnlineParty& party);
 
+// The first has brought the others to a later sector, with weapons and scores. All know of it.
+void online_run_begin(const OnlineParty& party);
+
+// What the marine misses of that run; nothing when it has it still.
+std::string online_run_loss(const OnlineMarine& marine);
+
 // The host's program ends after so many seconds of a fight, without a goodbye. Says what the others
 // lose by that; nothing when the game goes on with all marines and no machine is healed.
 std::string online_lost_host_check(size_t marines, double after);

@@ -60,6 +60,17 @@ std::optional<double> reunion_wait(Evening& evening) {
     return seconds_between(start, *since);
 }
 
+bool run_is_kept(Evening& evening) {
+    size_t losers = 0;
+    for (const auto& marine : evening.party) {
+        const std::string loss = online_run_loss(*marine);
+        if (loss.empty()) continue;
+        tell(evening, marine->net.name + " " + loss);
+        ++losers;
+    }
+    return losers == 0;
+}
+
 // --- Mishaps ---
 
 void line_change(Evening& evening, const std::string& name,
@@ -90,8 +101,9 @@ std::string marine_kill(Evening& evening, bool is_host) {
 Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
     Evening evening;
     evening.party = online_party_new(*evening.lobby, mishaps.friends);
-    evening.start = instant_now();
     if (evening.party.empty()) return {{}, {"they do not find each other"}};
+    online_run_begin(evening.party);
+    evening.start = instant_now();
     uint32_t random = seed * 2654435761u | 1;
     const auto between = [&](double low, double high) {
         return low + (high - low) * double(random_unit(random));
@@ -116,7 +128,8 @@ Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
         const auto name = std::make_shared<std::string>();
         const double at = between(0, 10);
         plan.emplace(at, [&evening, name, is_host] { *name = marine_kill(evening, is_host); });
-        plan.emplace(at + between(2, 15), [&evening, name] {
+        const double pause = between(2, 15);
+        plan.emplace(at + (is_host ? mishaps.host_away.value_or(pause) : pause), [&evening, name] {
             tell(evening, *name + " starts again");
             evening.party.push_back(std::make_unique<OnlineMarine>(evening.port, *name));
         });
@@ -136,6 +149,7 @@ Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
         play(evening, at - seconds_between(evening.start, instant_now()), [] { return false; });
         happen();
     }
-    const auto seconds = reunion_wait(evening);
+    auto seconds = reunion_wait(evening);
+    if (!run_is_kept(evening)) seconds.reset();
     return {seconds, std::move(evening.story)};
 }

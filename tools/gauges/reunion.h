@@ -8,17 +8,19 @@
 // What happens to friends in the middle of a game, all within some seconds.
 struct Mishaps {
     size_t friends = 4;
-    int dead_lines = 0;       // for 5 to 30 s each
-    bool kills_host = false;  // its player starts the game anew
+    int dead_lines = 0;                 // for 5 to 30 s each
+    bool kills_host = false;            // its player starts the game anew
+    std::optional<double> host_away{};  // seconds until then, else drawn
     bool kills_guest = false;
     bool restarts_lobby = false;
 };
 
 struct Reunion {
-    std::optional<double> seconds{};   // from the last mishap on; none when a minute is not enough
+    // From the last mishap on. None when a minute is not enough, or when somebody has lost the run.
+    std::optional<double> seconds{};
     std::vector<std::string> story{};  // who did what, and when
 };
 
-// They play in real time until all are in one game again. The seed draws when things happen, and to
-// whom.
+// They play in real time until all are in one game again, the one that they had. The seed draws
+// when things happen, and to whom.
 Reunion reunion_play(const Mishaps& mishaps, uint32_t seed);

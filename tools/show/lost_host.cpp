@@ -48,10 +48,12 @@ int lost_host_show(Words words) {
 }
 
 struct Evening {
-    std::string_view name;
+    std::string name;
     Mishaps mishaps;
+    int times = 0;                  // that it was played
+    std::vector<double> seconds{};  // until all were together again, when they were
 };
-constexpr auto EVENINGS = std::to_array<Evening>({
+const auto USUAL_EVENINGS = std::to_array<Evening>({
     {"a dead line",              {.dead_lines = 1}                                            },
     {"a killed host",            {.kills_host = true}                                         },
     {"a killed guest",           {.kills_guest = true}                                        },
@@ -63,34 +65,49 @@ constexpr auto EVENINGS = std::to_array<Evening>({
      {.friends = 2, .dead_lines = 1, .kills_host = true, .restarts_lobby = true}              },
 });
 
+// Guests miss their host after 8 s, and the lobby some seconds earlier: what its player finds there
+// depends on when the program is back.
+std::vector<Evening> evenings_list() {
+    std::vector<Evening> evenings(USUAL_EVENINGS.begin(), USUAL_EVENINGS.end());
+    for (const size_t friends : {2, 4})
+        for (const double away : {1.0, 3.0, 5.0, 6.0, 6.5, 7.0, 7.5, 10.0})
+            evenings.push_back({
+                fmt::format("host of {} away for {} s", friends, away),
+                {.friends = friends, .kills_host = true, .host_away = away}
+            });
+    return evenings;
+}
+
 // Told as "9 of 10, half of them within 2.5 s".
-std::string times_text(std::vector<double>& seconds, int times) {
+std::string times_text(Evening& evening) {
+    std::vector<double>& seconds = evening.seconds;
     std::ranges::sort(seconds);
-    if (seconds.empty()) return fmt::format("none of {}", times);
-    return fmt::format("{} of {}, half of them within {:.1f} s", seconds.size(), times,
+    if (seconds.empty()) return fmt::format("none of {}", evening.times);
+    return fmt::format("{} of {}, half of them within {:.1f} s", seconds.size(), evening.times,
                        seconds[seconds.size() / 2]);
 }
 
-// Tells the whole story of those who stay apart.
+// Tells the whole story of those who stay apart, or lose their run.
 int reunion_show(Words words) {
     const int times = times_read(words);
+    const std::string kind = words.size() > 1 ? words[1] : "";
+    std::vector<Evening> evenings = evenings_list();
+    std::erase_if(evenings, [&](const Evening& each) { return !each.name.contains(kind); });
+    if (evenings.empty()) return 1;
     std::mutex mutex;
     std::vector<std::string> stories;
-    std::array<std::vector<double>, EVENINGS.size()> seconds;
     many_run(times, [&](int round) {
-        const size_t kind = size_t(round) % EVENINGS.size();
-        const Reunion reunion = reunion_play(EVENINGS[kind].mishaps, uint32_t(round));
+        Evening& evening = evenings[size_t(round) % evenings.size()];
+        const Reunion reunion = reunion_play(evening.mishaps, uint32_t(round));
         const std::lock_guard lock(mutex);
-        if (reunion.seconds) return seconds[kind].push_back(*reunion.seconds);
-        stories.push_back(fmt::format("{} {}:\n{}\n", round, EVENINGS[kind].name,
-                                      fmt::join(reunion.story, "\n")));
+        ++evening.times;
+        if (reunion.seconds) return evening.seconds.push_back(*reunion.seconds);
+        stories.push_back(
+            fmt::format("{} {}:\n{}\n", round, evening.name, fmt::join(reunion.story, "\n")));
     });
     for (const std::string& story : stories) fmt::print("{}\n", story);
-    fmt::print("One game again within a minute after\n");
-    for (size_t kind = 0; kind < EVENINGS.size(); ++kind) {
-        const int rounds = (times - int(kind) + int(EVENINGS.size()) - 1) / int(EVENINGS.size());
-        fmt::print("{:25}{}\n", EVENINGS[kind].name, times_text(seconds[kind], rounds));
-    }
+    fmt::print("Within a minute after, all play on in the run that they had\n");
+    for (Evening& evening : evenings) fmt::print("{:28}{}\n", evening.name, times_text(evening));
     return 20 * int(stories.size()) > times;
 }
 
@@ -98,7 +115,7 @@ const bool added =
     show_add({"lost", "[TIMES]", "hosts that vanish in mid-fight, and what their guests lose by it",
               lost_host_show});
 const bool reunion_added =
-    show_add({"reunion", "[TIMES]",
-              "four friends lose each other; how soon they are back in one game", reunion_show});
+    show_add({"reunion", "[TIMES [KIND]]",
+              "four friends lose each other; how soon they play on together", reunion_show});
 
 }  // namespace

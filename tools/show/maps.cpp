@@ -86,19 +86,23 @@ int maps_show(Words words) {
     mates_join(walk);
     boss_attack(walk);
 
+    const int map = number(4, 1);
+    game.cheat.map_reveal = map == 2;
     View& view = walk.view;
     view.radar_zoom = view.map_zoom = uint8_t(number(3, 2));
     const auto width = size_t(std::max(number(5, 1280), 1));
     Canvas page = page_clear(width, width >= 960 ? width * 9 / 16 : width * 5 / 8);
     const MapGoal* goal = walk.goal ? &*walk.goal : nullptr;
     hud_draw_radar(page, view, game, goal);
-    if (number(4, 1)) hud_draw_sector_map(page, view, game, goal);
+    if (map) hud_draw_sector_map(page, view, game, goal);
     page_save(page, words[1]);
     return 0;
 }
 
-const bool added =
-    show_add({"maps", "SECTOR PNG [SECONDS ZOOM MAP WIDTH]",
-              "radar and map on the way to the goal, with mates and a boss", maps_show});
+const bool added = show_add(
+    {"maps", "SECTOR PNG [SECONDS ZOOM MAP WIDTH]",
+     "radar and map on the way to the goal, with mates and a boss. MAP: 0 none, 1 as explored, "
+     "2 the whole sector",
+     maps_show});
 
 }  // namespace
