@@ -8,6 +8,7 @@
 const PI = 3.14159265;
 const NEAR = 5.0;  // distance at which the shadow views of a lamp begin
 const LUM = vec3f(0.3, 0.59, 0.11);
+const GROUND = 2.0 / 255.0;  // mark of what one walks on
 
 // The program puts before this text what both have to number alike: the layers of the textures, the
 // bits of faces and colours, the shapes of sprites. And two constants. SMOOTH: the picture has the
@@ -84,6 +85,7 @@ struct Frame {
     flow: vec4f,    // running colours; their step; storm wall; direction of its wind
     haze: vec4f,    // light steps a doubling; raster; fog; glow of the air
     accent: vec4f,  // the one colour of things that matter
+    rim: vec4f,     // colour that machines are outlined in
     sky: vec4f,     // map centre x, z; radius of the near ridge; which sky
     warp: vec4f,    // clock; ring radius; opening; on
     quality: vec4f, // relief steps, 0 for all; simple shadows; dust at the eye; storm front
@@ -1203,7 +1205,9 @@ fn world_shown(in: WorldOut, pools: bool) -> Shown {
     if (liquid) {
         s.albedo *= 0.12;  // liquids shine by themselves
     }
-    return Shown(s, side, share, 0.0, false, step_raster(px, fine), own, select(0.0, 0.5, liquid));
+    let ground = face_n.y > 0.5 && (trim || (in.bits & ABYSS) == 0u);
+    let mark = select(select(0.0, GROUND, ground), 0.5, liquid);
+    return Shown(s, side, share, 0.0, false, step_raster(px, fine), own, mark);
 }
 
 // --- Models and shadows ---
@@ -1955,26 +1959,43 @@ fn is_beyond(d: f32, near: vec2f) -> bool {
     return d < near.x || (d > 0.5 && d - 0.5 < near.y);
 }
 
+// Whether a pixel of the ground lies at the edge of a step less than 60 deep, with no liquid below.
+// `beyond` is 1 for the pixels around it that are much farther away.
+fn is_low_step(mark: f32, q: vec2i, around: Around, beyond: vec4f) -> bool {
+    if (abs(mark - GROUND) > 0.5 * GROUND || dot(around.marks, beyond) > 0.3) {
+        return false;
+    }
+    let depths = around.depths;
+    let behind = away(min(min(depths.x, depths.y), min(depths.z, depths.w)));
+    let below = fr.eye.y - place_of(q, around.depth).y;
+    return below * (behind / away(around.depth) - 1.0) < 60.0;
+}
+
 // The outline: pixels beside something much farther away. On the side of the lamp it is lit.
-fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
+fn rimmed(c: vec3f, mark: f32, q: vec2i, around: Around) -> vec3f {
+    let depth = around.depth;
     let me = away(depth);
     let far = vec2f(0.3, 0.075) / (1.10 * me + 3.0);  // as depths of world and weapon
-    let l = f32(is_beyond(around.x, far));
-    let r = f32(is_beyond(around.y, far));
-    let u = f32(is_beyond(around.z, far));
-    let d = f32(is_beyond(around.w, far));
+    let l = f32(is_beyond(around.depths.x, far));
+    let r = f32(is_beyond(around.depths.y, far));
+    let u = f32(is_beyond(around.depths.z, far));
+    let d = f32(is_beyond(around.depths.w, far));
     if (l + r + u + d == 0.0) {
         return c;
     }
     let peak = brightest(c);
     let figure = f32(mark > 0.02 && mark < 0.06);
-    // Machines are told from far away, and in the dark, by a rim in the colour of what matters.
+    // Machines, whose mark is higher than that of marines, are told from far away by a coloured rim.
+    let machine = figure * f32(mark > 0.038);
     let reach = 1.0 + 1.2 * figure;
     let close = (1.0 - smoothstep(380.0 * reach, 900.0 * reach, me)) *
         (1.0 - smoothstep(0.62, 0.88, peak)) * (1.0 - smoothstep(0.06, 0.22, mark)) *
         (1.0 - dusted(q, depth, me));
     if (close <= 0.0) {
         return c;
+    }
+    if (is_low_step(mark, q, around, vec4f(l, r, u, d))) {
+        return c * (1.0 - 0.3 * fr.edge.x * close);
     }
     var lit = u == 1.0 && l + r + d == 0.0;
     var shine = vec3f(0.043);
@@ -1995,9 +2016,9 @@ fn rimmed(c: vec3f, mark: f32, q: vec2i, depth: f32, around: vec4f) -> vec3f {
         let own = pure * max(peak, 0.12) * (1.0 - 0.62 * fr.edge.x);
         o = mix(c * (1.0 - fr.edge.x), own, fr.edge.y);
     }
-    let ghost = mix(vec3f(luminance(c)), fr.accent.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
+    let ghost = mix(vec3f(luminance(c)), fr.rim.rgb, 0.25) * 0.5 + vec3f(0.22, 0.24, 0.30);
     o = max(o, ghost * figure * fr.night.z * fr.edge.x);
-    o = mix(o, 0.8 * fr.accent.rgb, 0.6 * figure * smoothstep(120.0, 360.0, me) * fr.edge.x);
+    o = mix(o, 0.8 * fr.rim.rgb, 0.85 * machine * smoothstep(120.0, 360.0, me) * fr.edge.x);
     return mix(c, o, close);
 }
 
@@ -2087,7 +2108,7 @@ fn fs_grade(in: ScreenOut) -> @location(0) vec4f {
     let around = around_of(q);
     var c = raw.rgb;
     if (fr.edge.x + fr.edge.z > 0.0) {
-        c = contoured(rimmed(c, raw.a, q, around.depth, around.depths), q, around);
+        c = contoured(rimmed(c, raw.a, q, around), q, around);
     }
     return coloured(in, vec4f(c, raw.a), around.depth);
 }

@@ -6,8 +6,8 @@
 
 TEST(Palette, HasTheColoursAskedFor) {
     for (auto [asked, given] : {
-             std::pair{0,   16 },
-             {16,  16 },
+             std::pair{0,   19 },
+             {16,  19 },
              {112, 112},
              {300, 256}
     }) {
@@ -22,21 +22,34 @@ TEST(Palette, HasTheColoursAskedFor) {
     EXPECT_NE(palette_build(0, 64, 0).colours, palette_build(0, 64, 2).colours);
 }
 
+uint32_t cell_of(const std::vector<uint32_t>& cube, Vec3 colour) {
+    const auto place = [](float channel) { return size_t(std::pow(channel, 0.7f) * 39 + 0.5f); };
+    return cube[(place(colour.z) * 40 + place(colour.y)) * 40 + place(colour.x)];
+}
+
 // Each cell of the cube must lead back to a colour near its own, and mix at most half of another
 // in.
 TEST(Palette, TheCubeFindsEachOfItsColours) {
     const SectorPalette palette = palette_build(5, 112, 0);
     const std::vector<uint32_t> cube = palette_lookup_build(palette);
-    const auto place = [](float channel) { return size_t(std::pow(channel, 0.7f) * 39 + 0.5f); };
     int found = 0;
     for (const Vec3& colour : palette.colours) {
-        const uint32_t cell = cube[(place(colour.z) * 40 + place(colour.y)) * 40 + place(colour.x)];
+        const uint32_t cell = cell_of(cube, colour);
         EXPECT_LE(cell >> 16, 127);
         const Vec3 shown = palette.colours[cell & 255];
         EXPECT_LT(length(shown - colour), 0.15f);
         found += shown == colour;
     }
     EXPECT_GT(found, 80);
+}
+
+TEST(Palette, MedkitsAreRedEverywhere) {
+    const Vec3 cross{1, 0.28f, 0.2f};
+    for (uint32_t sector = 0; sector <= 11; ++sector) {
+        const SectorPalette palette = palette_build(sector, 112, 1);
+        const uint32_t cell = cell_of(palette_lookup_build(palette), cross);
+        EXPECT_LT(length(palette.colours[cell & 255] - cross), 0.1f) << sector;
+    }
 }
 
 TEST(FrameLook, EffectsOfOneSetFadeIn) {

@@ -7,9 +7,9 @@
 #include "game/hazards.h"
 #include "game/sectors.h"
 #include "plain/cell_faces.h"
-#include "plain/gfx_frame.h"
-#include "plain/gfx_raster.h"
-#include "plain/gfx_shadow.h"
+#include "plain/plain_frame.h"
+#include "plain/plain_raster.h"
+#include "plain/plain_shadow.h"
 #include "small_game.h"
 
 // The picture that the processor draws.

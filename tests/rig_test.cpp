@@ -67,7 +67,7 @@ TEST(Rigs, FacesShadeAsOneBelowTheSmoothingAngle) {
 
 TEST(Rigs, EverythingThatTheGameShowsIsThere) {
     const std::span<const NamedRig> rigs = rigs_shared();
-    EXPECT_EQ(rigs.size(), 140 + 4);
+    EXPECT_EQ(rigs.size(), 141 + 4);
     for (const auto& [name, rig] : rigs) EXPECT_FALSE(rig.faces.empty()) << name;
 
     const Rig* const marine = rig_find_loaded(rigs, "marine");

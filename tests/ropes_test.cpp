@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <ranges>
 
+#include "game/hazards.h"
+#include "game/sectors.h"
 #include "render_scene/scene_dynamic.h"
 #include "small_game.h"
 
@@ -100,12 +104,35 @@ TEST(Ropes, AChainRunsOverItsSheaveWithTheLoadThatItHeld) {
         }
         return cache.ropes.rope_states.begin()->second.points;
     };
-    const std::vector<Vec3> held = slack_after(60);
-    EXPECT_LT(length(held.back() - lug), 16);
     load.state = LoadState::falling;
-    load.timer = 0;
+    const std::vector<Vec3> held = slack_after(1);
+    EXPECT_LT(length(held.back() - lug), 30);
     const std::vector<Vec3> runs = slack_after(24);
     EXPECT_LT(runs.size() + 5, held.size()) << "the load draws it in";
     EXPECT_GT(length(runs.back() - lug), 100) << "nothing holds its end any more";
     for (size_t i = 1; i < runs.size(); ++i) EXPECT_LT(length(runs[i] - runs[i - 1]), 10) << i;
+}
+
+// They have a light there, which would else look like a lamp.
+TEST(Ropes, StayWhereAShotPartsThem) {
+    for (const uint32_t sector : {6u, 7u, 8u}) {
+        Game game = game_new(0);
+        sector_enter(game, level_build(sector), false);
+        SceneCache cache;
+        for (int tick = 0; tick < 300; ++tick) {
+            game.clock += TICK;
+            SceneBuilder out;
+            scene_build_dynamic(game, rigs_shared(), out, {}, {}, TICK, cache);
+        }
+        const std::vector<HangingPoint> points = hanging_points(game);
+        EXPECT_FALSE(points.empty()) << sector;
+        for (const HangingPoint& hanging : points) {
+            const auto distance = [&](const RopeVertex& corner) {
+                return length(corner.position - hanging.point);
+            };
+            EXPECT_LT(std::ranges::min(cache.ropes.rope_vertices | std::views::transform(distance)),
+                      STRUT_RADIUS / 2)
+                << sector;
+        }
+    }
 }

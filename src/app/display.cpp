@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "game/settings.h"
-#include "plain/gfx_frame.h"
+#include "plain/plain_frame.h"
 #include "platform/system.h"
 #include "report/prof.h"
 

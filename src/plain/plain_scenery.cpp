@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "gfx/gfx_visible.h"
-#include "plain/gfx_models.h"
+#include "plain/plain_models.h"
 #include "render_scene/scene_dynamic.h"
 #include "render_scene/sprites_build.h"
 
@@ -82,6 +82,25 @@ void item_draw(View& view, const Game& game, const SceneBuilder& lists, const Dr
         box_draw(view, lists, item);
 }
 
+void rope_draw(View& view, const Game& game, const RopeCache& ropes, const RopeDraw& rope) {
+    const std::span triangles = std::span(ropes.rope_vertices).subspan(rope.first, rope.count);
+    if (triangles.empty()) return;
+    const Vec3 start = rope.position, end = triangles.back().position;
+    const auto is_near = [&](Vec3 place) {
+        return length(ground(place - view.camera.eye)) < SIGHT &&
+               near_visible_cell(view.visibility, game.level, ground(place));
+    };
+    if (!is_near(start) && !is_near(end)) return;
+    const LightCube cube = canvas_light_cube(view.canvas, mix(start, end, 0.5f));
+    std::array<ViewVertex, 3> corners;
+    for (size_t i = 0; i < triangles.size(); ++i) {
+        vertex_to_view(view.camera, triangles[i].position, corners[i % 3]);
+        corners[i % 3].c = light_cube_at(cube, triangles[i].normal);
+        if (i % 3 == 2)
+            canvas_draw_flat_triangle(view.canvas, view.camera, corners, triangles[i].colour);
+    }
+}
+
 // A halo is a square of two triangles; its first and third corner lie opposite.
 void halo_draw(View& view, std::span<const SpriteVert, 6> halo) {
     const auto& [r, g, b, strength] = halo[0].light;
@@ -93,7 +112,9 @@ void halo_draw(View& view, std::span<const SpriteVert, 6> halo) {
 
 void frame_draw_scenery(View& view, const Game& game) {
     SceneBuilder lists;
-    SceneCache cache;  // nothing swings here
+    SceneCache cache;
+    cache.ropes.swings = false;
+    cache.ropes.view_point = view.camera.eye;
     const SceneView eye{
         .eye = view.camera.eye, .tick_blend = view.tick_blend, .visibility = view.visibility};
     ScenePass pass{game, game.rigs, lists, eye, {}, 0, cache};
@@ -101,6 +122,7 @@ void frame_draw_scenery(View& view, const Game& game) {
                             scene_vaults, scene_triggers, scene_ragdolls})
         list(pass);
     for (const DrawItem& item : lists.draws) item_draw(view, game, lists, item);
+    for (const RopeDraw& rope : cache.ropes.rope_draws) rope_draw(view, game, cache.ropes, rope);
 }
 
 void frame_draw_signals(View& view, const Game& game) {

@@ -98,24 +98,34 @@ constexpr Theme THEMES[] = {
     {{{250, 0.008f, 0.05f, 0.96f, 13}, {45, 0.032f, 0.10f, 0.86f, 13},  {22, 0.075f, 0.12f, 0.72f, 9}}},
 };
 // clang-format on
-constexpr Vec3 ACCENTS[] = {
-    {1,     0.27f, 0.14f},
-    {0.74f, 1,     0.16f},
-    {0.26f, 0.92f, 1    },
-    {0.18f, 0.96f, 0.8f },
-    {1,     0.56f, 0.08f},
-    {0.6f,  0.38f, 1    },
-    {1,     0.64f, 0.24f},
-    {0.44f, 0.66f, 1    },
-    {1,     0.46f, 0.16f},
-    {0.3f,  0.86f, 1    },
-    {1,     0.62f, 0.18f},
+constexpr Vec3 SIGNAL_RED{1, 0.27f, 0.14f};
+constexpr Vec3 SIGNAL_BLUE{0.26f, 0.92f, 1};
+
+// Also one row a theme. Where the accent is close to what the place is made of, machines are
+// outlined in another colour.
+struct Signals {
+    Vec3 accent;
+    Vec3 rim;
 };
+constexpr auto SIGNALS = std::to_array<Signals>({
+    {SIGNAL_RED,           SIGNAL_RED          },
+    {{0.74f, 1, 0.16f},    SIGNAL_RED          },
+    {SIGNAL_BLUE,          SIGNAL_BLUE         },
+    {{0.18f, 0.96f, 0.8f}, {0.18f, 0.96f, 0.8f}},
+    {{1, 0.56f, 0.08f},    {1, 0.56f, 0.08f}   },
+    {{0.6f, 0.38f, 1},     SIGNAL_RED          },
+    {{1, 0.64f, 0.24f},    {1, 0.64f, 0.24f}   },
+    {{0.44f, 0.66f, 1},    SIGNAL_RED          },
+    {{1, 0.46f, 0.16f},    SIGNAL_BLUE         },
+    {{0.3f, 0.86f, 1},     SIGNAL_BLUE         },
+    {{1, 0.62f, 0.18f},    SIGNAL_BLUE         },
+});
 
 constexpr size_t FAMILY_COUNT = 3 + COMMON_FAMILIES.size();
 constexpr size_t WORLD_FAMILIES = 8;
-constexpr size_t ACCENT_SHADES = 3;
-constexpr size_t LEAST_COLOURS = FAMILY_COUNT + ACCENT_SHADES;
+constexpr auto SIGNAL_STRENGTHS = std::to_array<float>({0.38f, 0.68f, 1.0f});
+constexpr size_t SIGNAL_SHADES = 2 * SIGNAL_STRENGTHS.size();
+constexpr size_t LEAST_COLOURS = FAMILY_COUNT + SIGNAL_SHADES;
 
 std::array<Family, FAMILY_COUNT> families_of(const Theme& theme) {
     std::array<Family, FAMILY_COUNT> out;
@@ -210,12 +220,16 @@ size_t palette_theme(uint32_t sector) {
 }
 
 Vec3 palette_accent(uint32_t sector) {
-    return ACCENTS[palette_theme(sector)];
+    return SIGNALS[palette_theme(sector)].accent;
+}
+
+Vec3 palette_rim(uint32_t sector) {
+    return SIGNALS[palette_theme(sector)].rim;
 }
 
 SectorPalette palette_build(uint32_t sector, size_t colours, float shift) {
     const auto families = families_of(THEMES[palette_theme(sector)]);
-    const auto counts = shade_counts(families, clamp(colours, LEAST_COLOURS, 256) - ACCENT_SHADES);
+    const auto counts = shade_counts(families, clamp(colours, LEAST_COLOURS, 256) - SIGNAL_SHADES);
     SectorPalette out;
     for (size_t i = 0; i < FAMILY_COUNT; ++i) {
         const bool is_light = i >= WORLD_FAMILIES;
@@ -226,10 +240,11 @@ SectorPalette palette_build(uint32_t sector, size_t colours, float shift) {
             out.colours.push_back(stored_of(light_of(is_light ? lab : lab_shifted(lab, shift))));
         }
     }
-    const Vec3 accent = palette_accent(sector);
-    for (const float strength : {0.38f, 0.68f, 1.0f}) {
-        out.colours.push_back(accent * strength);
-        out.lab.push_back(lab_of(linear_of(accent * strength)));
+    for (const Vec3& signal : {SIGNAL_RED, palette_accent(sector)}) {
+        for (const float strength : SIGNAL_STRENGTHS) {
+            out.colours.push_back(signal * strength);
+            out.lab.push_back(lab_of(linear_of(signal * strength)));
+        }
     }
     return out;
 }

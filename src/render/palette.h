@@ -14,6 +14,9 @@ size_t palette_theme(uint32_t sector);
 // The sector's one colour for pickups, eyes and exits, 0 to 1.
 Vec3 palette_accent(uint32_t sector);
 
+// What machines are outlined in: where the accent would be lost, another colour.
+Vec3 palette_rim(uint32_t sector);
+
 // Both lists have the same order. Colours are matched in OKLab: lightness, green to red, blue to
 // yellow.
 struct SectorPalette {
@@ -21,7 +24,7 @@ struct SectorPalette {
     std::vector<Vec3> lab{};
 };
 
-// At most 256 colours, at least 16. The shift leans dark ones to violet and light greys to yellow;
+// At most 256 colours, at least 19. The shift leans dark ones to violet and light greys to yellow;
 // 1 is the usual one.
 SectorPalette palette_build(uint32_t sector, size_t colours, float shift);
 

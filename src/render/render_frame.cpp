@@ -110,6 +110,8 @@ void uniform_fill(Renderer& renderer, const Frame& frame) {
     out.torch = {ahead.x, ahead.y, ahead.z, float(sector.lamps)};
     const Vec3 accent = palette_accent(frame.sector.look);
     out.accent = {accent.x, accent.y, accent.z, 1};
+    const Vec3 rim = palette_rim(frame.sector.look);
+    out.rim = {rim.x, rim.y, rim.z, 1};
     out.warp = mood.warp;
     out.quality = {float(renderer.knobs.relief_steps),
                    renderer.knobs.simple_lamp_shadows ? 1.0f : 0.0f, mood.storm.dust,

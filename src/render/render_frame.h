@@ -10,7 +10,7 @@
 struct Frame;
 struct Renderer;
 
-// What holds for the whole picture, as the shader reads it, 704 bytes. The names are the shader's,
+// What holds for the whole picture, as the shader reads it, 720 bytes. The names are the shader's,
 // where each value is explained.
 struct FrameUniform {
     Mat4 view_proj{};
@@ -39,11 +39,12 @@ struct FrameUniform {
     Vec4 flow{};
     Vec4 haze{};
     Vec4 accent{};
+    Vec4 rim{};
     Vec4 sky{};
     Vec4 warp{};
     Vec4 quality{};
 };
-static_assert(sizeof(FrameUniform) == 704);
+static_assert(sizeof(FrameUniform) == 720);
 
 // Of the parts into which the sun's shadows are divided, those that this frame draws.
 constexpr uint32_t SUN_PARTS = 8;

@@ -71,8 +71,9 @@ static_assert(table_is_complete(PICKUP_GLOWS, &PickupGlow::kind));
 void pickup_glow_push(SpritePass& pass, const Pickup& pickup) {
     const auto& [_, size, colour] = PICKUP_GLOWS[size_t(pickup.kind)];
     const float floor = level_floor_at(pass.game.level, pickup.pos);
+    const uint8_t mark = pickup.kind == PickupKind::health ? MARK_SOFT : MARK_FULL;
     glow_push(pass.out, at_height(pickup.pos, floor + pickup_lift(pickup) + size), 1.7f * size,
-              colour, 0.16f, MARK_FULL);
+              colour, 0.16f, mark);
 }
 
 }  // namespace

@@ -113,7 +113,7 @@ DynamicSceneResult scene_build_dynamic(const Game& game, std::span<const NamedRi
 constexpr auto SHOULDER_RIGS =
     std::to_array<std::string_view>({"shoulder_rocket", "shoulder_rail", "shoulder_tesla"});
 
-// Living machines, in the accent colour of the grade.
+// Living machines, which are outlined in a colour of their own.
 constexpr float MACHINE_MARK = 1.045f;
 
 // Neither an outline nor a colour of its own.
@@ -181,18 +181,17 @@ struct RopeStyle {
     bool chain = false;  // else a cable
 };
 
-// One that hangs between two places and swings.
-struct FreeRope {
+// One that has come loose at its end, and falls from there.
+struct LooseRope {
     RopeOwner owner{};
     uint64_t number = 0;
     RopeStyle style{};
     size_t links = 1;  // when they become fewer, the start has wound them up
     Vec3 start{};
-    Vec3 end{};
-    bool is_held = true;  // at its end as well; else it falls from there
-    float floor = 0;      // its height
+    Vec3 end{};       // where it was held
+    float floor = 0;  // its height
 };
-void scene_swing_rope(ScenePass& pass, const FreeRope& rope);
+void scene_swing_rope(ScenePass& pass, const LooseRope& rope);
 
 // One that lies along these points now.
 std::vector<Vec3> points_between(Vec3 from, Vec3 to, size_t links);

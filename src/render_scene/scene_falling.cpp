@@ -23,27 +23,23 @@ void meteor_draw(ScenePass& pass, const StormRing& ring) {
     }
 }
 
-// The cable by which a prop holds up a slab. When the prop has fallen it is parted, and either end
-// hangs.
+// The cable by which a prop holds up a slab, as taut as the light on it wants it. When the prop has
+// fallen it is parted, and either end hangs.
 void span_cable_draw(ScenePass& pass, const SpanStrut& span) {
     const Level& level = pass.game.level;
     constexpr RopeStyle CABLE{.link = 8, .thickness = 5, .colour = 0x403830};
-    const size_t links = std::max(
-        ceil_to<size_t>(1.04f * length(span.free_end - span.strut) / CABLE.link), size_t{2});
-    FreeRope cable{.owner = RopeOwner::span,
-                   .number = 4 * span.prop,
-                   .style = CABLE,
-                   .links = links,
-                   .start = span.strut,
-                   .end = span.free_end,
-                   .floor = level_floor_at(level, ground(span.strut))};
-    if (level.props[span.prop].standing) return scene_swing_rope(pass, cable);
+    const size_t links =
+        std::max(ceil_to<size_t>(length(span.free_end - span.strut) / CABLE.link), size_t{2});
+    if (level.props[span.prop].standing)
+        return scene_draw_rope(pass, CABLE, points_between(span.strut, span.free_end, links), 0);
 
-    const Vec3 parted = mix(span.strut, span.free_end, 0.25f);
-    cable.is_held = false;
-    cable.end = parted;
-    cable.links = std::max(links / 4, size_t{1});
-    cable.number += 1;
+    LooseRope cable{.owner = RopeOwner::span,
+                    .number = 2 * span.prop,
+                    .style = CABLE,
+                    .links = std::max(links / 4, size_t{1}),
+                    .start = span.strut,
+                    .end = mix(span.strut, span.free_end, 0.25f),
+                    .floor = level_floor_at(level, ground(span.strut))};
     scene_swing_rope(pass, cable);
     cable.start = span.free_end;
     cable.links = links - cable.links;

@@ -113,26 +113,31 @@ void chain_draw(ScenePass& pass, const SceneLoad& load) {
     const Vec3 load_top = at_height(sheave, drop_load_underside(load.now) + LOAD_HEIGHT);
     const float fall =
         std::max(drop_load_underside(load.hung) - drop_load_underside(load.now), 0.0f);
-    const size_t slack = links_over(1.06f * length(sheave - load.now.anchor));
-    const size_t paid_out = is_still(load) ? 0 : truncate_to<size_t>((fall + 26) / CHAIN.link);
+    const size_t held = links_over(length(sheave - lug));
+    const size_t paid_out = truncate_to<size_t>((fall + 26) / CHAIN.link);
+    const auto taut_draw = [&](Vec3 from, Vec3 to) {
+        scene_draw_rope(pass, CHAIN, points_between(from, to, links_over(length(to - from))), 0);
+    };
     sheave_draw(pass, load, sheave);
+    if (is_still(load)) {
+        taut_draw(sheave, lug);
+        return taut_draw(sheave, load_top);
+    }
 
-    FreeRope chain{.owner = RopeOwner::load,
-                   .number = 2 * load.number,
-                   .style = CHAIN,
-                   .links = slack - std::min(paid_out, slack),
-                   .start = sheave,
-                   .end = lug,
-                   .is_held = is_still(load),
-                   .floor = level_floor_at(pass.game.level, ground(lug))};
+    LooseRope chain{.owner = RopeOwner::load,
+                    .number = 2 * load.number,
+                    .style = CHAIN,
+                    .links = held - std::min(paid_out, held),
+                    .start = sheave,
+                    .end = lug,
+                    .floor = level_floor_at(pass.game.level, ground(lug))};
     if (chain.links > 0) {
         scene_swing_rope(pass, chain);
-        const size_t links = links_over(sheave.y - load_top.y);
-        return scene_draw_rope(pass, CHAIN, points_between(sheave, load_top, links), 0);
+        return taut_draw(sheave, load_top);
     }
     // It has run out and falls upon the load.
     chain.number += 1;
-    chain.links = slack + links_over(sheave.y - drop_load_underside(load.hung) - LOAD_HEIGHT);
+    chain.links = held + links_over(sheave.y - drop_load_underside(load.hung) - LOAD_HEIGHT);
     chain.start = load_top;
     chain.end = sheave;
     scene_swing_rope(pass, chain);

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr float MARINE_MARK = 1.045f;
+// Lined like machines, but in no colour: marines are told by their own.
+constexpr float MARINE_MARK = 1.03f;
 constexpr Vec3 DEFAULT_MUZZLE{24, 5, 0};
 constexpr Vec3 SHOULDER_SEAT{-3.4f, 54.2f, 7.2f};  // on the upper corner of the pack
 

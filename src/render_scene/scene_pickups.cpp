@@ -26,6 +26,9 @@ constexpr auto PICKUP_RIGS = std::to_array<PickupRig>({
 });
 static_assert(table_is_complete(PICKUP_RIGS, &PickupRig::kind));
 
+// What glows on things takes the accent colour of the grade, but the cross of a medkit stays red.
+constexpr float CROSS_MARK = 0.5f;
+
 // They turn, and bob above the floor.
 void pickup_draw(ScenePass& pass, size_t number, const Pickup& pickup, size_t rig) {
     const float clock = pass.game.clock;
@@ -34,7 +37,7 @@ void pickup_draw(ScenePass& pass, size_t number, const Pickup& pickup, size_t ri
     const uint32_t inst =
         scene_push_idle_rig(pass.out, pass.rigs[rig].rig, uint32_t(rig), pickup.phase + clock,
                             place, 1.1f * clock + pickup.phase, 1);
-    pass.out.insts[inst].mark = 1;
+    pass.out.insts[inst].mark = pickup.kind == PickupKind::health ? CROSS_MARK : 1;
     scene_draw_rig(pass, rig, inst,
                    stable_hash(uint64_t(number), truncate_to<uint32_t>(20 * clock)), place, 20);
 }

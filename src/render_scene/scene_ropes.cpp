@@ -169,10 +169,10 @@ std::vector<Vec3> points_between(Vec3 from, Vec3 to, size_t links) {
     return points;
 }
 
-void scene_swing_rope(ScenePass& pass, const FreeRope& rope) {
+void scene_swing_rope(ScenePass& pass, const LooseRope& rope) {
     RopeCache& ropes = pass.cache.ropes;
+    if (!ropes.swings) return;
     const RopeHold hold{.anchor = rope.start,
-                        .end = rope.is_held ? std::optional(rope.end) : std::nullopt,
                         .rest = rope.style.link,
                         .radius = rope.style.thickness / 2,
                         .floor = rope.floor};

@@ -41,6 +41,7 @@ struct RopeCache {
     std::vector<RopeDraw> rope_draws{};
     std::optional<Vec3> view_point{};
     std::map<std::pair<uint64_t, uint64_t>, RopeState> rope_states{};  // by object and rope
+    bool swings = true;  // or each rope is at rest, and loose ones are left out
     uint32_t frame = 0;
     float clock = 0;    // of the moment that the frame shows
     float seconds = 0;  // since the last one

@@ -101,8 +101,8 @@ constexpr Shape SHELL[] = {
 };
 
 constexpr Shape HEALTH[] = {
-    box(6, 27, 8, 23, 0xD2D8D2),   box(6, 7, 8, 23, 0x969C96),   box(9, 10, 9, 22, 0x46C878),
-    box(12, 24, 13, 18, 0x32BE64), box(16, 20, 9, 22, 0x32BE64),
+    box(6, 27, 8, 23, 0xD2D8D2),   box(6, 7, 8, 23, 0x969C96),   box(9, 10, 9, 22, 0xE04838),
+    box(12, 24, 13, 18, 0xD82818), box(16, 20, 9, 22, 0xD82818),
 };
 
 constexpr Shape ARMOUR[] = {

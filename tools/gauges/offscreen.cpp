@@ -1,5 +1,6 @@
 #include "offscreen.h"
 
+#include <limits>
 #include <utility>
 
 #include "base/fatal.h"
@@ -11,10 +12,19 @@ Offscreen offscreen_open(uint32_t width, uint32_t height, uint32_t rows) {
     return {.renderer = std::move(*renderer)};
 }
 
-void offscreen_draw(Offscreen& screen, const Game& game) {
+void offscreen_fill(Offscreen& screen, const Game& game) {
     const FrameShape shape = renderer_begin_frame(screen.renderer, screen.look.look.light);
     frame_fill(screen.frame, screen.memory, screen.view, game, screen.look, shape);
+}
+
+void offscreen_draw(Offscreen& screen, const Game& game) {
+    offscreen_fill(screen, game);
     renderer_draw_frame(screen.renderer, screen.frame);
+}
+
+void offscreen_renew_shadows(Renderer& renderer) {
+    renderer.sun = {};
+    renderer.knobs.lamp_faces = std::numeric_limits<size_t>::max();
 }
 
 void offscreen_draw_again(Offscreen& screen) {

@@ -23,7 +23,7 @@
 #include "hud/menu.h"
 #include "levels/world.h"
 #include "offscreen.h"
-#include "plain/gfx_frame.h"
+#include "plain/plain_frame.h"
 #include "platform/system.h"
 #include "render/render.h"
 #include "render_scene/scene_dynamic.h"

@@ -11,7 +11,7 @@
 #include "game/settings.h"
 #include "levels/world.h"
 #include "offscreen.h"
-#include "plain/gfx_frame.h"
+#include "plain/plain_frame.h"
 #include "png.h"
 #include "show.h"
 

@@ -69,13 +69,19 @@ void hand_frame(HandRun& run, FrameInput input) {
     frame_step(run.app, std::move(input), run.now);
 }
 
-void hand_picture(HandRun& run) {
+void hand_fill(HandRun& run) {
     Offscreen& screen = run.screen;
     game_shown_between(run.app.game, run.app.view.tick_blend, [&](const Game& shown) {
         const FrameShape shape = renderer_begin_frame(screen.renderer, run.app.look.look.light);
         frame_fill(screen.frame, screen.memory, run.app.view, shown, run.app.look, shape);
-        renderer_draw_frame(screen.renderer, screen.frame);
     });
+}
+
+void hand_picture(HandRun& run) {
+    Offscreen& screen = run.screen;
+    hand_fill(run);
+    offscreen_renew_shadows(screen.renderer);
+    renderer_draw_frame(screen.renderer, screen.frame);
     const std::string path = fmt::format("{}/{:04}.png", run.folder, run.pictures++);
     png_write(path, offscreen_read(screen), WIDTH, HEIGHT);
     fmt::print("{}  ", path);
@@ -84,10 +90,12 @@ void hand_picture(HandRun& run) {
 // Lets time run with these keys held and the mouse moving evenly.
 void hand_hold(HandRun& run, const KeySet& keys, double seconds, float right = 0, float down = 0) {
     const int frames = std::max(1, int(std::lround(seconds / STEP)));
-    for (int i = 0; i < frames; ++i)
+    for (int i = 0; i < frames; ++i) {
         hand_frame(
             run,
             {.mouse_dx = right / float(frames), .mouse_dy = down / float(frames), .actions = keys});
+        if (float(frames - i) * float(STEP) < UNSEEN_TIME) hand_fill(run);
+    }
 }
 
 // Keys by name, with "+" between them. Nothing when one is not known.

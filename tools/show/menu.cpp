@@ -15,8 +15,8 @@ constexpr int HEIGHT = 720;
 int menu_show(Words words) {
     if (words.size() != 2) return 1;
     const auto page = std::min<uint8_t>(text_number<uint8_t>(words[0]).value_or(0), 8);
-    MenuState menu{
-        .page = MenuPage(page), .selection = 2, .has_lobby = false, .progress = 14, .name = "ANNA"};
+    MenuState menu{.page = MenuPage(page), .has_lobby = false, .progress = 14, .name = "ANNA"};
+    menu.selection = std::min<size_t>(2, menu_build_items(menu).size() - 1);
     Look look;
     look_default_sets(look);
     menu.look_values = look.light;

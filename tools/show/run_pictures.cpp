@@ -41,9 +41,12 @@ RunPictures run_pictures_new(const std::string& folder, const std::string& name,
 }
 
 void run_pictures_step(RunPictures& pictures, const Game& game, float time) {
-    const bool is_time = std::fmod(time, pictures.every) < TICK;
+    const float since = std::fmod(time, pictures.every);
+    const bool is_time = since < TICK;
+    if (!is_time && since > pictures.every - UNSEEN_TIME) offscreen_fill(pictures.screen, game);
     const Player& marine = game.players[game.local_index];
     if (!is_time || !marine.alive || marine.state != IN_PLAY || ending_is_shown(game)) return;
+    offscreen_renew_shadows(pictures.screen.renderer);
     offscreen_draw(pictures.screen, game);
     const std::vector<uint32_t> picture = offscreen_read(pictures.screen);
     png_write(fmt::format("{}-{:04.0f}.png", pictures.name, time), picture, WIDTH, HEIGHT);

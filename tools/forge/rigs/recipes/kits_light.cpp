@@ -86,6 +86,28 @@ static Rig beacon() {
     return r;
 }
 
+// A tripod with a fire bowl, which holds a beacon just as well.
+static Rig stand() {
+    Rig r{.name = "kit_stand", .hull = 0x6A7076, .texture = 64, .rust = 0.6};
+    part(r, "chassis", "-", {0, 0, 0});
+    drum(r, {.from = {0, 12, 0},
+             .to = {0, 40, 0},
+             .shape = {{0, 2.4}, {1, 2.4}},
+             .sides = 6,
+             .skin = STEEL});
+    for (float a : {0.f, 120.f, 240.f})
+        beam(r, {.from = around(1.6f, 30, a),
+                 .to = around(15, 0.8f, a),
+                 .shape = {{0, 2.6}, {1, 2.2}},
+                 .skin = IRON});
+    drum(r, {.from = {0, 36, 0},
+             .to = {0, 46, 0},
+             .shape = {{0, 3.4}, {0.4, 7}, {1, 9.4}, {1, 8}, {0.6, 5.6}, {0.5, 2}},
+             .sides = 8,
+             .skin = HULL});
+    return r;
+}
+
 // A switchboard with a dark display, a lever and a conduit that goes up and down the wall.
 static Rig panel() {
     Rig r{.name = "kit_panel", .hull = 0x5A666C, .texture = 128, .rust = 0.5};
@@ -413,6 +435,7 @@ void make_kits_light(Maker& make) {
     make("kit_lamp", lamp_shade());
     make("kit_spot", spot());
     make("kit_beacon", beacon());
+    make("kit_stand", stand());
     make("kit_panel", panel());
     make("kit_cables", cables());
     make("kit_pipes", pipes());

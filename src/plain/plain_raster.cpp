@@ -1,4 +1,4 @@
-#include "plain/gfx_raster.h"
+#include "plain/plain_raster.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "plain/gfx_frame.h"
+#include "plain/plain_frame.h"
 
 #include <algorithm>
 
@@ -9,11 +9,11 @@
 #include "hud/hud_page.h"
 #include "levels/world.h"
 #include "plain/baked_light.h"
-#include "plain/gfx_raster.h"
-#include "plain/gfx_shadow.h"
-#include "plain/gfx_surfaces.h"
-#include "plain/gfx_things.h"
+#include "plain/plain_raster.h"
 #include "plain/plain_scenery.h"
+#include "plain/plain_shadow.h"
+#include "plain/plain_surfaces.h"
+#include "plain/plain_things.h"
 
 namespace {
 

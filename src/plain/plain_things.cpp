@@ -1,4 +1,4 @@
-#include "plain/gfx_things.h"
+#include "plain/plain_things.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,7 @@
 #include "gfx/gfx_visible.h"
 #include "gfx/weapon_looks.h"
 #include "levels/world.h"
-#include "plain/gfx_models.h"
+#include "plain/plain_models.h"
 #include "rigs/anim_fade.h"
 #include "rigs/snake.h"
 

@@ -1,4 +1,4 @@
-#include "plain/gfx_surfaces.h"
+#include "plain/plain_surfaces.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,7 +7,7 @@
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "plain/cell_faces.h"
-#include "plain/gfx_raster.h"
+#include "plain/plain_raster.h"
 #include "scene/scene_edges.h"
 #include "scene/wall_layers.h"
 

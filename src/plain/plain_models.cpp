@@ -1,4 +1,4 @@
-#include "plain/gfx_models.h"
+#include "plain/plain_models.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,7 +3,7 @@
 #include <array>
 #include <span>
 
-#include "plain/gfx_raster.h"
+#include "plain/plain_raster.h"
 #include "rigs/mesh.h"
 #include "rigs/rig.h"
 

@@ -1,4 +1,4 @@
-#include "plain/gfx_shadow.h"
+#include "plain/plain_shadow.h"
 
 #include <algorithm>
 #include <array>
@@ -13,7 +13,7 @@
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "plain/cell_faces.h"
-#include "plain/gfx_raster.h"
+#include "plain/plain_raster.h"
 
 namespace {
 
