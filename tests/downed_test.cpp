@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/acting.h"
 #include "game/downed.h"
 #include "game/game.h"
 #include "game/sectors.h"
@@ -42,6 +43,28 @@ TEST(Downed, DamageGoesThroughArmourAndTakesMarinesDown) {
         EXPECT_EQ(marine.health, c.health_left) << c.damage;
         EXPECT_EQ(marine.armour, c.armour_left) << c.damage;
         EXPECT_EQ(marine.alive, c.alive) << c.map;
+    }
+}
+
+TEST(Downed, WhoFallsReadsWhatItWas) {
+    const struct {
+        Actor actor;
+        const char* fate;
+    } cases[] = {
+        {{.machine = MachineKind::siege}, "SIEGE WALKER GOT YOU"  },
+        {{.marine = 0},                   "YOUR OWN BLAST GOT YOU"},
+        {{.marine = 1, .thing = "LOAD"},  "LOAD GOT YOU"          },
+        {{},                              "THE HERALD GOT YOU"    },
+    };
+    for (const char* map : {"M", "MM"}) {
+        for (const auto& [actor, fate] : cases) {
+            Game game = game_from_map(map);
+            ticks(game, 0.1f);
+            game.titan.list = {Titan{.kind = TitanKind::herald}};
+            const Acting acting(game, actor);
+            player_take_damage(game, 0, 500);
+            EXPECT_EQ(game.hud.fate, fate) << map;
+        }
     }
 }
 

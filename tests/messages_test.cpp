@@ -139,3 +139,28 @@ TEST(Messages, BarOfAGuardRunsEmptyThoughItsDoorIsOpen) {
     ASSERT_TRUE(game.hud.boss_bar);
     EXPECT_EQ(game.hud.boss_bar->target, 0);
 }
+
+TEST(Messages, BarOfAGuardDoesNotGoToAStrongerOneOfItsName) {
+    Game game = game_from_map("M.gg.+.");
+    Machine& first = game.machines[0];
+    Machine& second = game.machines[1];
+    game.level.doors[0].locked = true;
+    game.level.doors[0].wardens = {first.id, second.id};
+    boss_bar_step(game, TICK);
+    const std::pair<Machine*, int> wounds[] = {
+        {&first,  20}, // of 40
+        {&second, 30},
+    };
+    for (const auto& [guard, health] : wounds) {
+        guard->health = health;
+        boss_bar_step(game, TICK);
+        ASSERT_TRUE(game.hud.boss_bar);
+        EXPECT_EQ(game.hud.boss_bar->id, first.id);
+    }
+    first.alive = false;
+    first.health = 0;
+    boss_bar_step(game, TICK);
+    second.health = 29;
+    boss_bar_step(game, TICK);
+    EXPECT_EQ(game.hud.boss_bar->id, second.id);
+}

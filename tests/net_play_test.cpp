@@ -11,6 +11,7 @@
 #include "base/random.h"
 #include "base/trig.h"
 #include "enemies/titan_fight.h"
+#include "game/acting.h"
 #include "game/downed.h"
 #include "game/drains.h"
 #include "game/ending.h"
@@ -462,6 +463,19 @@ TEST(NetPlay, AGuestReadsWhatHasKilledIt) {
     const auto [host, guest] = lines_read(pair, 300);
     EXPECT_EQ(guest, host);
     EXPECT_EQ(guest.back(), "ALL MARINES DOWN - PRESS R");
+    EXPECT_EQ(pair.guest.hud.fate, "DISSOLVED IN ACID");
+}
+
+TEST(NetPlay, AGuestReadsWhoHasFelledIt) {
+    NetPair pair = net_pair_new(quiet_game(1), 5);
+    play(pair, 400, [](uint32_t) { return LocalInput{}; });
+    {
+        const Acting acting(pair.host, {.machine = MachineKind::brute});
+        player_take_damage(pair.host, 1, 500);
+    }
+    play(pair, 60, [](uint32_t) { return LocalInput{}; });
+    EXPECT_EQ(pair.guest.hud.fate, "BRUTE GOT YOU");
+    EXPECT_EQ(pair.host.hud.fate, "");
 }
 
 TEST(NetPlay, AGuestSeesRocksBurst) {

@@ -49,14 +49,14 @@ TEST(Shooting, EachWeaponSpendsAmmunitionAtItsPace) {
         size_t beams;
     };
     const Case cases[] = {
-        {FIST,            0,  0,  0  },
-        {SHOTGUN,         5,  0,  0  },
-        {NAILGUN,         26, 26, 0  },
-        {ROCKET_LAUNCHER, 4,  4,  0  },
-        {LIGHTNING,       36, 0,  36 },
-        {RAILGUN,         2,  0,  122},
-        {SWARM,           6,  12, 0  },
-        {IMPLODER,        40, 2,  0  },
+        {FIST,            0,  0,  0 },
+        {SHOTGUN,         5,  0,  0 },
+        {NAILGUN,         26, 26, 0 },
+        {ROCKET_LAUNCHER, 4,  4,  0 },
+        {LIGHTNING,       36, 0,  36},
+        {RAILGUN,         2,  0,  2 },
+        {SWARM,           6,  12, 0 },
+        {IMPLODER,        40, 2,  0 },
     };
     static_assert(std::size(cases) == WEAPONS);
     for (const auto& [weapon, spent, projectiles, beams] : cases) {

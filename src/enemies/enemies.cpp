@@ -1,5 +1,7 @@
 #include "enemies/enemies.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -66,7 +68,8 @@ const Rig* machine_rig(const Game& game, const Machine& machine) {
 
 std::string machine_display_name(const Machine& machine) {
     const MachineNames& names = names_of(machine.kind);
-    return std::string(machine.giant ? names.giant_display : names.display[size_t(machine.rank)]);
+    if (machine.giant) return fmt::format("GREAT {}", names.display[0]);
+    return std::string(names.display[size_t(machine.rank)]);
 }
 
 void machine_enter_state(Machine& machine, MachineState state, float length) {

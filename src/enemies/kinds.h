@@ -73,32 +73,31 @@ struct MachineNames {
     std::array<std::string_view, 3> model;
     std::array<std::string_view, 3> display;
     std::string_view giant_model;  // empty: the same as others
-    std::string_view giant_display;
 };
 // clang-format off
 constexpr auto MACHINE_NAMES = [] {
     using enum MachineKind;
     return std::to_array<MachineNames>({
-        {grey,             {"grey",             "grey_armoured",             "grey_champion"},             {"GREY",         "ARMOURED GREY",         "CHAMPION GREY"        }, "",                                ""                 },
-        {warrior,          {"warrior",          "warrior_armoured",          "warrior_champion"},          {"WARRIOR",      "ARMOURED WARRIOR",      "CHAMPION WARRIOR"     }, "",                                ""                 },
-        {brute,            {"brute",            "brute_armoured",            "brute_champion"},            {"BRUTE",        "ARMOURED BRUTE",        "CHAMPION BRUTE"       }, "",                                ""                 },
-        {spitter,          {"spitter",          "spitter_armoured",          "spitter_champion"},          {"SPITTER",      "ARMOURED SPITTER",      "CHAMPION SPITTER"     }, "",                                ""                 },
-        {stalker,          {"stalker",          "stalker_armoured",          "stalker_champion"},          {"STALKER",      "ARMOURED STALKER",      "CHAMPION STALKER"     }, "",                                ""                 },
-        {wraith,           {"wraith",           "wraith_armoured",           "wraith_champion"},           {"WRAITH",       "ARMOURED WRAITH",       "CHAMPION WRAITH"      }, "",                                ""                 },
-        {warlock,          {"warlock",          "warlock_armoured",          "warlock_champion"},          {"WARLOCK",      "ARMOURED WARLOCK",      "CHAMPION WARLOCK"     }, "",                                ""                 },
-        {boss_overlord,    {"boss_overlord",    "boss_overlord_armoured",    "boss_overlord_champion"},    {"OVERLORD",     "ARMOURED OVERLORD",     "CHAMPION OVERLORD"    }, "boss_overlord_champion_giant",    "GREAT OVERLORD"   },
-        {boss_broodmother, {"boss_broodmother", "boss_broodmother_armoured", "boss_broodmother_champion"}, {"BROODMOTHER",  "ARMOURED BROODMOTHER",  "CHAMPION BROODMOTHER" }, "boss_broodmother_champion_giant", "GREAT BROODMOTHER"},
-        {boss_voidtyrant,  {"boss_voidtyrant",  "boss_voidtyrant_armoured",  "boss_voidtyrant_champion"},  {"VOID TYRANT",  "ARMOURED VOID TYRANT",  "CHAMPION VOID TYRANT" }, "boss_voidtyrant_champion_giant",  "GREAT VOID TYRANT"},
-        {loader,           {"loader",           "loader_armoured",           "loader_champion"},           {"LOADER",       "ARMOURED LOADER",       "CHAMPION LOADER"      }, "",                                ""                 },
-        {gardener,         {"gardener",         "gardener_armoured",         "gardener_champion"},         {"GARDENER",     "ARMOURED GARDENER",     "CHAMPION GARDENER"    }, "",                                ""                 },
-        {driller,          {"driller",          "driller_armoured",          "driller_champion"},          {"DRILLER",      "ARMOURED DRILLER",      "CHAMPION DRILLER"     }, "",                                ""                 },
-        {siege,            {"siege",            "siege_armoured",            "siege_champion"},            {"SIEGE WALKER", "ARMOURED SIEGE WALKER", "CHAMPION SIEGE WALKER"}, "",                                ""                 },
-        {arsenal,          {"arsenal",          "arsenal_armoured",          "arsenal_champion"},          {"ARSENAL",      "ARMOURED ARSENAL",      "CHAMPION ARSENAL"     }, "arsenal_champion_giant",          "GREAT ARSENAL"    },
-        {obelisk,          {"obelisk",          "obelisk_armoured",          "obelisk_champion"},          {"OBELISK",      "ARMOURED OBELISK",      "CHAMPION OBELISK"     }, "",                                ""                 },
-        {lasher,           {"lasher",           "lasher_armoured",           "lasher_champion"},           {"LASHER",       "ARMOURED LASHER",       "CHAMPION LASHER"      }, "",                                ""                 },
-        {coil,             {"coil",             "coil_armoured",             "coil_champion"},             {"COIL",         "ARMOURED COIL",         "CHAMPION COIL"        }, "",                                ""                 },
-        {serpent,          {"serpent",          "serpent_armoured",          "serpent_champion"},          {"SERPENT",      "ARMOURED SERPENT",      "CHAMPION SERPENT"     }, "",                                "GREAT ARSENAL"    },
-        {turret,           {"turret",           "turret_armoured",           "turret_champion"},           {"GUN TURRET",   "ARMOURED GUN TURRET",   "CHAMPION GUN TURRET"  }, "",                                ""                 },
+        {grey,             {"grey",             "grey_armoured",             "grey_champion"},             {"GREY",         "ARMOURED GREY",         "CHAMPION GREY"        }, ""                               },
+        {warrior,          {"warrior",          "warrior_armoured",          "warrior_champion"},          {"WARRIOR",      "ARMOURED WARRIOR",      "CHAMPION WARRIOR"     }, ""                               },
+        {brute,            {"brute",            "brute_armoured",            "brute_champion"},            {"BRUTE",        "ARMOURED BRUTE",        "CHAMPION BRUTE"       }, ""                               },
+        {spitter,          {"spitter",          "spitter_armoured",          "spitter_champion"},          {"SPITTER",      "ARMOURED SPITTER",      "CHAMPION SPITTER"     }, ""                               },
+        {stalker,          {"stalker",          "stalker_armoured",          "stalker_champion"},          {"STALKER",      "ARMOURED STALKER",      "CHAMPION STALKER"     }, ""                               },
+        {wraith,           {"wraith",           "wraith_armoured",           "wraith_champion"},           {"WRAITH",       "ARMOURED WRAITH",       "CHAMPION WRAITH"      }, ""                               },
+        {warlock,          {"warlock",          "warlock_armoured",          "warlock_champion"},          {"WARLOCK",      "ARMOURED WARLOCK",      "CHAMPION WARLOCK"     }, ""                               },
+        {boss_overlord,    {"boss_overlord",    "boss_overlord_armoured",    "boss_overlord_champion"},    {"OVERLORD",     "ARMOURED OVERLORD",     "CHAMPION OVERLORD"    }, "boss_overlord_champion_giant"   },
+        {boss_broodmother, {"boss_broodmother", "boss_broodmother_armoured", "boss_broodmother_champion"}, {"BROODMOTHER",  "ARMOURED BROODMOTHER",  "CHAMPION BROODMOTHER" }, "boss_broodmother_champion_giant"},
+        {boss_voidtyrant,  {"boss_voidtyrant",  "boss_voidtyrant_armoured",  "boss_voidtyrant_champion"},  {"VOID TYRANT",  "ARMOURED VOID TYRANT",  "CHAMPION VOID TYRANT" }, "boss_voidtyrant_champion_giant" },
+        {loader,           {"loader",           "loader_armoured",           "loader_champion"},           {"LOADER",       "ARMOURED LOADER",       "CHAMPION LOADER"      }, ""                               },
+        {gardener,         {"gardener",         "gardener_armoured",         "gardener_champion"},         {"GARDENER",     "ARMOURED GARDENER",     "CHAMPION GARDENER"    }, ""                               },
+        {driller,          {"driller",          "driller_armoured",          "driller_champion"},          {"DRILLER",      "ARMOURED DRILLER",      "CHAMPION DRILLER"     }, ""                               },
+        {siege,            {"siege",            "siege_armoured",            "siege_champion"},            {"SIEGE WALKER", "ARMOURED SIEGE WALKER", "CHAMPION SIEGE WALKER"}, ""                               },
+        {arsenal,          {"arsenal",          "arsenal_armoured",          "arsenal_champion"},          {"ARSENAL",      "ARMOURED ARSENAL",      "CHAMPION ARSENAL"     }, "arsenal_champion_giant"         },
+        {obelisk,          {"obelisk",          "obelisk_armoured",          "obelisk_champion"},          {"OBELISK",      "ARMOURED OBELISK",      "CHAMPION OBELISK"     }, ""                               },
+        {lasher,           {"lasher",           "lasher_armoured",           "lasher_champion"},           {"LASHER",       "ARMOURED LASHER",       "CHAMPION LASHER"      }, ""                               },
+        {coil,             {"coil",             "coil_armoured",             "coil_champion"},             {"COIL",         "ARMOURED COIL",         "CHAMPION COIL"        }, ""                               },
+        {serpent,          {"serpent",          "serpent_armoured",          "serpent_champion"},          {"SERPENT",      "ARMOURED SERPENT",      "CHAMPION SERPENT"     }, ""                               },
+        {turret,           {"turret",           "turret_armoured",           "turret_champion"},           {"GUN TURRET",   "ARMOURED GUN TURRET",   "CHAMPION GUN TURRET"  }, ""                               },
     });
 }();
 // clang-format on

@@ -10,6 +10,7 @@ Actor actor_exchange(HarmSource& harm, const Actor& next) {
         .weapon = std::exchange(harm.actor_weapon, next.weapon),
         .input_seq = std::exchange(harm.actor_input_seq, next.input_seq),
         .machine = std::exchange(harm.attacker_kind, next.machine),
+        .thing = std::exchange(harm.thing, next.thing),
     };
 }
 

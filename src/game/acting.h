@@ -8,6 +8,7 @@ struct Actor {
     uint8_t weapon = NO_WEAPON;
     uint16_t input_seq = 0;
     MachineKind machine = MachineKind::none;
+    std::string_view thing{};  // names what hurts, when none of them does it with its own hands
 };
 
 // The actor acts until the end of the block; then it is again who it was before.

@@ -1,9 +1,14 @@
 #include "game/downed.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "base/numbers.h"
+#include "enemies/kinds.h"
+#include "enemies/titans.h"
 #include "game/combat.h"
 #include "game/ending.h"
 #include "game/game_messages.h"
@@ -13,6 +18,8 @@
 namespace {
 
 constexpr float HIT_COOLDOWN = 0.32f;
+constexpr std::string_view GOT_YOU = " GOT YOU";
+constexpr std::string_view ACID_DEATH = "DISSOLVED IN ACID";
 constexpr float BLEED_BY_DAMAGE = 0.05f;  // seconds a point
 constexpr ScreenFlash DEATH_FLASH{0.75f, 0.9f, 0.1f, 0.1f, 2.2f};
 
@@ -81,6 +88,37 @@ bool is_local(const Game& game, const Player& marine) {
     return &marine == game.players.data() + game.local_index;
 }
 
+bool stands(const Player& marine) {
+    return marine.alive && !marine_is_downed(marine);
+}
+
+std::string_view nearest_titan_name(const Game& game, Vec3 point) {
+    const auto distance = [&](const Titan& titan) { return length(ground(titan.pos - point)); };
+    const auto titan = std::ranges::min_element(game.titan.list, {}, distance);
+    return titan == game.titan.list.end() ? "" : TITAN_STATS[size_t(titan->kind)].display;
+}
+
+// Who hurts the marine at the moment. What nobody else does is the work of titans.
+std::string_view attacker_name(const Game& game, const Player& marine) {
+    const HarmSource& harm = game.harm;
+    if (!harm.thing.empty()) return harm.thing;
+    if (harm.attacker_kind != MachineKind::none) return names_of(harm.attacker_kind).display[0];
+    if (harm.actor == marine.id) return "YOUR OWN BLAST";
+    if (harm.actor != 255) return "A MATE'S BLAST";
+    return nearest_titan_name(game, marine.pos);
+}
+
+std::string fate_by_attacker(const Game& game, const Player& marine) {
+    const std::string_view name = attacker_name(game, marine);
+    return name.empty() ? "YOU DIED" : fmt::format("{}{}", name, GOT_YOU);
+}
+
+// To whoever plays the marine that has just fallen.
+void fate_tell(Game& game, const Player& marine, std::string_view fate) {
+    if (is_local(game, marine)) game.hud.fate = fate;
+    game_post_hud_message(game, marine.id, fate, 3);
+}
+
 struct FallDeath {
     std::string_view text;
     uint32_t spray = 0;  // colour, 0 none
@@ -91,7 +129,7 @@ FallDeath fall_death(LiquidKind liquid, bool outdoor) {
         case LiquidKind::chasm:
             return {"FELL INTO CHASM"};
         case LiquidKind::acid:
-            return {"DISSOLVED IN ACID", 0x60D030};
+            return {ACID_DEATH, 0x60D030};
         case LiquidKind::melt:
             return {"BURNT IN THE MELT", 0xFF7018};
         case LiquidKind::abyss:
@@ -140,13 +178,12 @@ void player_take_damage(Game& game, size_t index, int amount) {
     const int lost_in_all = before.armour - marine.armour + lost;
     if (int* tally = damage_tally(game.harm)) *tally += lost;
     if (lost_in_all > 0) stats_add_damage_taken(game, marine.id, uint32_t(lost_in_all));
+    if (stands(before) && !stands(marine)) fate_tell(game, marine, fate_by_attacker(game, marine));
     particles_burst(game, raised(marine.pos, -24), 3, 0x4A4E54, 120, 1.2f);
 
     if (!is_local(game, marine)) return;
     pain_show(game, damage, lost);
-    if (marine.alive) return;
-    screen_flash(game, DEATH_FLASH);
-    game_set_hud_text(game, "YOU DIED", 3);
+    if (!marine.alive) screen_flash(game, DEATH_FLASH);
 }
 
 void pain_show(Game& game, int damage, int lost) {
@@ -157,23 +194,26 @@ void pain_show(Game& game, int damage, int lost) {
 void player_take_own_blast(Game& game, size_t index, int amount, float share) {
     if (game.is_predicted) amount = 0;  // the host tells what it has cost
     Player& marine = game.players[index];
+    const bool stood = stands(marine);
     if (amount > 0) marine_hurt_unprotected(game, marine, amount);
+    if (stood && !stands(marine)) fate_tell(game, marine, fate_by_attacker(game, marine));
     if (!is_local(game, marine)) return;
     game.hud.shake = std::max(game.hud.shake, 0.2f + 0.55f * share);
     if (amount > 0) screen_flash(game, pain_flash(amount));
-    if (!marine.alive) game_set_hud_text(game, "YOU DIED", 3);
 }
 
 void player_take_hazard_damage(Game& game, size_t index, int amount) {
     Player& marine = game.players[index];
-    const bool was_alive = marine.alive;
+    const bool stood = stands(marine);
+    const bool is_acid = game.harm.attacker_kind == MachineKind::none;
     marine_hurt_unprotected(game, marine, amount);
+    if (stood && !stands(marine))
+        fate_tell(game, marine, is_acid ? ACID_DEATH : fate_by_attacker(game, marine));
     if (int* tally = damage_tally(game.harm)) *tally += amount;
 
     if (!is_local(game, marine)) return;
     game.hud.shake = std::max(game.hud.shake, 0.18f);
     screen_flash(game, pain_flash(amount));
-    if (was_alive && !marine.alive) game_set_hud_text(game, "DISSOLVED IN ACID", 3);
 }
 
 void fall_death_show(Game& game, Vec3 place) {
@@ -181,7 +221,12 @@ void fall_death_show(Game& game, Vec3 place) {
     const auto [text, spray] = fall_death(liquid.kind, game.level.outdoor);
     if (spray) particles_burst(game, at_height(place, liquid.surface), 26, spray, 250, 2.4f);
     game.hud.shake = 1;
+    if (liquid.kind != LiquidKind::none) game.hud.fate = text;
     game_set_hud_text(game, text, 3);
+}
+
+bool tells_fate(std::string_view message) {
+    return message.ends_with(GOT_YOU) || message == ACID_DEATH;
 }
 
 int health_taken_along(const Player& marine) {

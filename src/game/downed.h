@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "game/game.h"
 
@@ -32,6 +33,9 @@ const Player* nearest_living_marine(const Game& game, Vec2 spot);
 // The marine of this process has died there without being down first: what it fell into kills at
 // once.
 void fall_death_show(Game& game, Vec3 place);
+
+// Whether the message says what has felled its marine. Guests hear it from their host.
+bool tells_fate(std::string_view message);
 
 // What it has left in the next sector: the others take along who is down, and help it up.
 int health_taken_along(const Player& marine);

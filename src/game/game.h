@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -106,6 +107,7 @@ struct HarmSource {
     uint8_t actor_weapon = 255;
     uint16_t actor_input_seq = 0;
     MachineKind attacker_kind = MachineKind::none;  // that hurts marines now
+    std::string_view thing{};                       // that does it of its own: "METEOR"
     bool load_crush = false;
     std::array<int, MACHINE_KINDS> damage_by_kind{};
     std::vector<ImmunePing> immune_pings{};
@@ -127,6 +129,7 @@ struct HudState {
     uint16_t message_seq = 0;
     Banner banner{};
     uint32_t announced_cycle = 0;
+    std::string fate{};  // what the marine fell by last: "WARRIOR GOT YOU"
     std::optional<BossBar> boss_bar{};
     std::map<uint8_t, int> boss_health{};
     HintState hints{};

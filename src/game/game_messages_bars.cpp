@@ -32,6 +32,21 @@ float health_share(const Fighter& fighter) {
     return float(std::max(fighter.health, 0)) / float(std::max(fighter.max_health, 1));
 }
 
+bool is_called_like(const Machine& a, const Machine& b) {
+    return a.kind == b.kind && a.rank == b.rank && a.giant == b.giant;
+}
+
+// Of machines with one name the bar is the weakest one's, or it would seem to have healed.
+bool has_weaker_namesake(const Game& game, std::span<const uint8_t> guards, const Machine& machine,
+                         Vec2 marine) {
+    return std::ranges::any_of(game.machines, [&](const Machine& other) {
+        return other.alive && is_called_like(other, machine) &&
+               (is_boss_kind(other.kind) || list_has(guards, other.id)) &&
+               other.health * machine.max_health < machine.health * other.max_health &&
+               length(ground(other.pos) - marine) < MACHINE_BAR_REACH;
+    });
+}
+
 // The bar follows the one that it shows, and goes over to another that has just been hurt.
 void boss_bar_consider(HudState& hud, const Fighter& fighter, auto name) {
     const float share = health_share(fighter);
@@ -119,7 +134,8 @@ void boss_bar_step(Game& game, float seconds) {
             .id = machine.id,
             .health = machine.health,
             .max_health = machine.max_health,
-            .may_take_bar = machine.alive && machine.health < machine.max_health,
+            .may_take_bar = machine.alive && machine.health < machine.max_health &&
+                            !has_weaker_namesake(game, guards, machine, ground(marine.pos)),
             .near = distance < MACHINE_BAR_REACH,
             .alive = machine.alive,
         };

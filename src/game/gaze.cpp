@@ -171,7 +171,7 @@ void eye_beam_step(Game& game, size_t index, float charge) {
                           .hostile = true});
     if (!fires) return;
 
-    const Acting acting(game, {.machine = MachineKind::obelisk});
+    const Acting acting(game, {.machine = MachineKind::obelisk, .thing = "CITADEL EYE"});
     for (size_t i = 0; i < game.players.size(); ++i)
         if (beam_burns(game.players[i], origin, direction, hit.distance))
             player_take_damage(game, i, 12);

@@ -67,7 +67,8 @@ void load_crash(Game& game, const DropLoad& load) {
     const Vec2 spot = ground(load.pos);
     // Whoever is nearest has killed what the load kills, whoever shot its supports.
     const Player* nearest = nearest_living_marine(game, spot);
-    const Acting acting(game, {.marine = nearest ? nearest->id : uint8_t(255)});
+    const Acting acting(game,
+                        {.marine = nearest ? nearest->id : uint8_t(255), .thing = "FALLING LOAD"});
     load_hit_machines(game, load);
     load_hit_marines(game, load);
     explosion_spawn(game, at_height(spot, load.floor + 20),

@@ -202,7 +202,7 @@ void rings_appear(const Game& game, MeteorField& meteors) {
 }
 
 void meteor_strike(Game& game, const StormRing& ring) {
-    const Acting nobody(game, {});
+    const Acting acting(game, {.thing = "METEOR"});
     const Vec3 centre = raised(ring.pos, 8);
     explosion_apply_damage(game, centre,
                            {

@@ -97,8 +97,8 @@ void weapon_acquired_banner(Game& game, size_t slot, bool armed) {
     const int rounds = has_rounds ? game.players[game.local_index].gear.ammo[weapon.pool] : 0;
     game.hud.banner = {
         .title = fmt::format("{} {}", weapon.name, armed ? "ARMED" : "ACQUIRED"),
-        .subtitle = fmt::format("KEY {}   {} {}", slot + 1,
-                                slot == FIST ? "MELEE" : AMMO_WORDS[weapon.pool], rounds),
+        .subtitle = fmt::format("{}KEY {}   {} {}", slot == RAILGUN ? "HOLD TO SHOOT   " : "",
+                                slot + 1, slot == FIST ? "MELEE" : AMMO_WORDS[weapon.pool], rounds),
         .time = 3.6f,
     };
 }

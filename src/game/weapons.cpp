@@ -10,8 +10,8 @@
 #include "enemies/enemies.h"
 #include "enemies/kinds.h"
 #include "enemies/parts.h"
-#include "enemies/snake_hits.h"
 #include "game/acting.h"
+#include "game/game_messages.h"
 #include "game/scores.h"
 #include "game/shots.h"
 
@@ -148,20 +148,6 @@ void plain_step(Game& game, size_t index, bool fire) {
     SHOT(game, index, Scatter(game, marine));
 }
 
-// Shows where the charging railgun will strike.
-void aim_line_show(Game& game, const Player& marine) {
-    const Vec3 eye = shot_eye(marine);
-    const Vec3 direction = view_direction(marine.yaw, marine.pitch);
-    float distance = ray_meet_solids(game, eye, direction, 2000).distance;
-    const auto chains = chain_body_ray_hits(game, eye, direction, distance);
-    if (!chains.empty()) distance = chains[0].distance;
-    game.beams.push_back({.start = shot_muzzle(marine),
-                          .end = eye + direction * distance,
-                          .strength = 0.05f + 0.35f * marine.gear.charge,
-                          .style = BeamStyle::slug,
-                          .owner = marine.id});
-}
-
 void slug_fire(Game& game, size_t index, float charge) {
     Player& marine = game.players[index];
     marine.gear.ammo[SLUGS] -= 1;
@@ -174,6 +160,10 @@ void slug_fire(Game& game, size_t index, float charge) {
                  truncate_to<int>(55 + 115 * charge), marine.id);
 }
 
+void short_click_explain(Game& game, size_t index) {
+    if (index == game.local_index) game_set_hud_text(game, "RAILGUN - HOLD TO SHOOT", 1.2f);
+}
+
 // Charges while the trigger is held; fires when it is let go, or by itself at the full charge.
 void railgun_step(Game& game, size_t index, bool fire) {
     Player& marine = game.players[index];
@@ -182,12 +172,13 @@ void railgun_step(Game& game, size_t index, bool fire) {
     if (fire && weapon_is_ready(marine) && gear.ammo[SLUGS] > 0) {
         gear.charge = std::min(gear.charge + TICK, 1.0f);
         hands_charge(gear);
-        if (gear.charge < 1) return aim_line_show(game, marine);
+        if (gear.charge < 1) return;
     }
     if (gear.charge <= 0) return;
     const float charge = std::exchange(gear.charge, 0.0f);
     if (gear.hands == ViewmodelState::charge) hands_enter(gear, ViewmodelState::idle);
-    if (charge < SLUG_MIN_CHARGE || !weapon_is_ready(marine) || marine.state != IN_PLAY) return;
+    if (!weapon_is_ready(marine) || marine.state != IN_PLAY) return;
+    if (charge < SLUG_MIN_CHARGE) return short_click_explain(game, index);
     if (gear.ammo[SLUGS] <= 0) return weapon_fall_back(marine);
     slug_fire(game, index, charge);
 }

@@ -78,14 +78,15 @@ void draw_fight(Canvas& page, View& view, const Game& game, const Player& marine
 
 // Whether the marine and its mates stand, are down or dead.
 void draw_fates(Canvas& page, const View& view, const Game& game, const Player* marine) {
-    if (game.end_state != EndState::running)
-        return hud_draw_sector_end_overlay(page, game.end_state == EndState::cleared);
+    const std::string_view fate = game.hud.fate;
+    if (game.end_state == EndState::cleared) return hud_draw_sector_end_overlay(page, true);
+    if (game.end_state == EndState::all_down) return hud_draw_sector_end_overlay(page, false, fate);
     if (marine && !marine->alive)
-        return hud_draw_respawn_countdown(page, RESPAWN_TIME - game.crew.local_dead_time);
+        return hud_draw_respawn_countdown(page, fate, RESPAWN_TIME - game.crew.local_dead_time);
     hud_draw_downed_mate_markers(
         page, hud_collect_downed_mate_markers(page, view, game, game.local_index), game.clock);
     if (marine && marine->bleed_out > 0)
-        hud_draw_bleedout_panel(page, marine->bleed_out, marine->revive, game.clock);
+        hud_draw_bleedout_panel(page, fate, marine->bleed_out, marine->revive, game.clock);
 }
 
 // The camera flies into the eyes of a marine that arrives, and the bars close.

@@ -49,14 +49,17 @@ void veil_draw(Canvas& canvas, int width, int top, int bottom) {
 
 }  // namespace
 
-void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, float clock) {
+void hud_draw_bleedout_panel(Canvas& canvas, std::string_view fate, float bleed_out, float revive,
+                             float clock) {
     const auto [scale, width, height] = hud_layout(canvas);
     const int left = width / 2 - 60;
     const auto bar = [&](int top, int bottom, float share, uint32_t colour) {
         const int length = truncate_to<int>(clamp(share, 0, 1) * 120);
         hud_fill_box(canvas, left, height - top, left + length, height - bottom, colour);
     };
-    veil_draw(canvas, 196, height - 82, height - 46);
+    const int above = fate.empty() ? 0 : 9;
+    veil_draw(canvas, 196, height - 82 - above, height - 46);
+    hud_text_centred(canvas, height - 87, fate, HUD_TEXT, 1);
     const bool bright = std::fmod(3 * clock, 1.0f) < 0.5f;
     hud_text_centred(canvas, height - 78, "YOU ARE DOWN", bright ? 0xFF3828 : 0xC02018, 2);
     hud_fill_box(canvas, left - 1, height - 66, left + 121, height - 60, 0x100404);
@@ -71,12 +74,14 @@ void hud_draw_bleedout_panel(Canvas& canvas, float bleed_out, float revive, floa
     hud_text_centred(canvas, height - 57, text, 0xC8C0C0, 1);
 }
 
-void hud_draw_respawn_countdown(Canvas& canvas, float wait) {
-    veil_draw(canvas, 106, 82, 113);
+void hud_draw_respawn_countdown(Canvas& canvas, std::string_view fate, float wait) {
+    const int line = fate.empty() ? 104 : 114;
+    veil_draw(canvas, std::max(106, text_width(fate, 1) + 10), 82, line + 9);
     hud_text_centred(canvas, 86, "YOU ARE DOWN", HUD_ALARM, 2);
-    if (wait <= 0) return hud_text_centred(canvas, 104, "PRESS R TO COME BACK", 0xC8D0C8, 1);
+    hud_text_centred(canvas, 102, fate, HUD_TEXT, 1);
+    if (wait <= 0) return hud_text_centred(canvas, line, "PRESS R TO COME BACK", 0xC8D0C8, 1);
     const int seconds = truncate_to<int>(std::ceil(wait));
-    hud_text_centred(canvas, 104, fmt::format("BACK IN {}", seconds), 0xA8A0A8, 1);
+    hud_text_centred(canvas, line, fmt::format("BACK IN {}", seconds), 0xA8A0A8, 1);
 }
 
 void hud_draw_squad_panel(Canvas& canvas, std::span<const Player> marines, size_t local_index) {
@@ -123,19 +128,21 @@ void hud_draw_center_banner(Canvas& canvas, std::string_view title, std::string_
     hud_text_centred(canvas, below + 8, rows[1], gold, 1);
 }
 
-void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared) {
-    constexpr int WIDTH = 232, HEIGHT = 62;
+void hud_draw_sector_end_overlay(Canvas& canvas, bool cleared, std::string_view fate) {
+    constexpr int WIDTH = 232;
+    const int fate_height = fate.empty() ? 0 : 16, height = 62 + fate_height;
     const HudLayout layout = hud_layout(canvas);
     std::ranges::transform(canvas.pixels, canvas.pixels.begin(), darkened);
-    const int left = (layout.width - WIDTH) / 2, line = (layout.height - HEIGHT) / 2;
+    const int left = (layout.width - WIDTH) / 2, line = (layout.height - height) / 2;
     const int top = line - 10;
-    hud_fill_box(canvas, left, top, left + WIDTH, top + HEIGHT, 0x181412);
-    frame_draw(canvas, left, top, WIDTH, HEIGHT, cleared ? HUD_GOLD : 0xA03028);
-    frame_draw(canvas, left + 2, top + 2, WIDTH - 4, HEIGHT - 4, 0x302A26);
+    hud_fill_box(canvas, left, top, left + WIDTH, top + height, 0x181412);
+    frame_draw(canvas, left, top, WIDTH, height, cleared ? HUD_GOLD : 0xA03028);
+    frame_draw(canvas, left + 2, top + 2, WIDTH - 4, height - 4, 0x302A26);
     hud_text_centred(canvas, line + 2, cleared ? "SECTOR CLEARED" : "ALL MARINES DOWN",
                      cleared ? HUD_GOLD : HUD_ALARM, 2);
-    hud_text_centred(canvas, line + 22, "PRESS R TO RESTART", HUD_TEXT, 1);
-    hud_text_centred(canvas, line + 34, "ESC TO QUIT", 0x504844, 1);
+    hud_text_centred(canvas, line + 18, fate, HUD_TEXT, 2);
+    hud_text_centred(canvas, line + 22 + fate_height, "PRESS R TO RESTART", HUD_TEXT, 1);
+    hud_text_centred(canvas, line + 34 + fate_height, "ESC TO QUIT", 0x504844, 1);
 }
 
 void hud_draw_skip_prompt(Canvas& canvas, float bars, std::string_view caption, float age) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "game/downed.h"
 #include "game/game_messages.h"
 #include "game/game_ready.h"
 #include "game/sectors.h"
@@ -36,8 +37,9 @@ void messages_apply(Game& game, const Snapshot& snap) {
     for (const MessageLogEntry& message : snap.messages) {
         if (is_heard(message, game.hud.message_seq)) continue;
         game.hud.message_seq = message.sequence;
-        if (message.target == EVERYBODY || message.target == game.local_id)
-            game_set_hud_text(game, message.text, message.seconds);
+        if (message.target != EVERYBODY && message.target != game.local_id) continue;
+        game_set_hud_text(game, message.text, message.seconds);
+        if (tells_fate(message.text)) game.hud.fate = message.text;
     }
 }
 

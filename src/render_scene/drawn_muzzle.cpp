@@ -34,6 +34,12 @@ void rays_push(SpriteBuilder& out, Vec3 muzzle, Vec3 colour, float size, float f
     }
 }
 
+// Light gathers there while the weapon charges.
+void charge_push(SpritePass& pass, const Player& marine, const EventLook& look) {
+    const float charge = marine.gear.charge;
+    glow_push(pass.out, *pass.moving.muzzle, 0.5f + 1.5f * charge, look.colour, charge, MARK_SOFT);
+}
+
 }  // namespace
 
 void drawn_muzzle_flash(SpritePass& pass) {
@@ -41,9 +47,10 @@ void drawn_muzzle_flash(SpritePass& pass) {
     if (game.local_index >= game.players.size() || !pass.moving.muzzle) return;
     const Player& marine = game.players[game.local_index];
     const float fresh = clamp(marine.gear.flash_time / MUZZLE_FLASH_TIME, 0, 1);
+    const EventLook& look = event_look(WEAPON_AMMO_TABLE[marine.gear.weapon].impact);
+    if (marine.gear.charge > 0) charge_push(pass, marine, look);
     if (fresh == 0 || marine.gear.weapon == FIST) return;
 
-    const EventLook& look = event_look(WEAPON_AMMO_TABLE[marine.gear.weapon].impact);
     const float turn = std::sin(97 * game.clock);  // another one in each frame
     const float size = std::min(look.flash_size, LARGEST_FLASH) / 5.4f * fresh;
     if (!pass.look.toon)

@@ -40,12 +40,17 @@ std::vector<StudioPicture> weapon_pictures(ModelStage& stage, size_t slot) {
     shoot();
     steps(stage, 100);
     shoot();
-    const ActionClips resting = marine.anim;
-    marine.anim = {
-        .clip = {.action = slot >= RAILGUN ? "charge" : "inspect", .phase = 0.6f}
-    };
-    shoot();
-    marine.anim = resting;
+    if (slot == RAILGUN || slot == IMPLODER) {
+        steps(stage, 12, {.fire = true});  // as long as a short click
+        shoot();
+    } else {
+        const ActionClips resting = marine.anim;
+        marine.anim = {
+            .clip = {.action = slot == SWARM ? "charge" : "inspect", .phase = 0.6f}
+        };
+        shoot();
+        marine.anim = resting;
+    }
     fire(stage);
     shoot();
     steps(stage, 3);

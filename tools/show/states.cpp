@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "frame.h"
+#include "game/acting.h"
 #include "game/downed.h"
 #include "game/game.h"
 #include "game/sectors.h"
@@ -44,19 +45,24 @@ void arrive(Game& game) {
 }
 
 void find_weapon(Game& game) {
-    weapon_grant(game, game.players[0], ROCKET_LAUNCHER);
+    weapon_grant(game, game.players[0], RAILGUN);
     play(game, 1);
 }
 
+void blow_strike(Game& game, size_t marine) {
+    const Acting acting(game, {.machine = MachineKind::siege});
+    player_take_damage(game, marine, 500);
+}
+
 void fall_alone(Game& game) {
-    player_take_damage(game, 0, 500);
+    blow_strike(game, 0);
     play(game, 2);
 }
 
 // The marine or its mate, who stands there, falls; then so many seconds pass.
 void fall_together(Game& game, size_t marine, float ahead, float aside, float seconds) {
     mate_join(game, ahead, aside);
-    player_take_damage(game, marine, 500);
+    blow_strike(game, marine);
     play(game, seconds);
 }
 
