@@ -67,3 +67,12 @@ TEST(HudPage, ScreensCoverAnOddPageToItsCorner) {
         EXPECT_NE(page_of(view, game, 641, 401).back(), CLEAR) << what;
     }
 }
+
+// The radar and the counters at the right edge would stand out of it.
+TEST(HudPage, AMapAsWideAsThePageCoversItsLastColumn) {
+    Game game = game_from_map("M");
+    View view = view_new();
+    view.map_open = true;
+    for (const size_t width : {640, 641})
+        EXPECT_NE(page_of(view, game, width, 400)[width - 1], CLEAR) << width;
+}

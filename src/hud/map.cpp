@@ -102,8 +102,9 @@ void hud_draw_sector_map(Canvas& page, const View& view, const Game& game, const
     constexpr int CORNER_HEIGHT = 104;
     const bool cuts = left - 4 < CORNER && top + 4 < CORNER_HEIGHT;
     const int border = cuts ? 0 : left - 4, start = cuts ? 0 : top + 4;
-    canvas_draw_panel(page, border * s, start * s, (layout.width - 2 * border) * s,
-                      (top + height + 24 + below - start) * s, s, 16);
+    const int across = cuts ? int(page.width) : (width + 8) * s;  // odd pixels too
+    canvas_draw_panel(page, border * s, start * s, across, (top + height + 24 + below - start) * s,
+                      s, 16);
     title_draw(page, goal, left, top + 7, width);
     MapSheet sheet = sheet_new(page, view, game, goal, zoom, {left, top + 18, width, height});
     sheet.full = true;
