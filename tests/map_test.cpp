@@ -111,6 +111,21 @@ TEST(Map, TheWayKeepsACellFromWhatKills) {
     }
 }
 
+TEST(Map, DistancesLeaveTheMarkOfNorthFree) {
+    const Game game = game_from_map("M");
+    const Vec2 marine = ground(game.players[0].pos);
+    for (const float right : {-2000.0f, -1200.0f, 1200.0f, 2000.0f}) {
+        const MapGoal goal{
+            .pos = marine + Vec2{right, -4000}
+        };
+        Canvas page = canvas_new(320, 200);
+        hud_draw_radar(page, view_new(), game, &goal);
+        for (size_t y = 7; y < 12; ++y)
+            for (size_t x = 282; x < 285; ++x)
+                EXPECT_NE(page.pixels[y * 320 + x], GOAL_COLOUR) << right;
+    }
+}
+
 // A guest's marine stands wherever its host says.
 TEST(Map, WhoStandsOutsideTheSectorHasNoWay) {
     Game game = game_new(0);

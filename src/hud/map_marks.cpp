@@ -181,7 +181,8 @@ void distance_draw(const MapSheet& sheet, const MapEdgePoint& edge) {
         line = int(own_pixel(sheet).z) + (is_low ? -9 : 9) * s;
     }
     const int x = clamp(middle - s * width / 2, clip.x0 + s, clip.x1 - (width + 1) * s) / s;
-    const int y = clamp(line - 2 * s, clip.y0 + s, clip.y1 - 6 * s) / s;
+    const int highest = clip.y0 + (sheet.full ? 1 : 5) * s;  // below the N of the radar
+    const int y = clamp(line - 2 * s, highest, clip.y1 - 6 * s) / s;
     canvas_draw_text(sheet.canvas, x + 1, y, text, 0x040404, 1);
     canvas_draw_text(sheet.canvas, x, y, text, GOAL_COLOUR, 1);
 }
