@@ -11,7 +11,7 @@ namespace {
 constexpr float UP = -PI / 2;
 
 void you_draw(const MapSheet& sheet, const ShapePlace& at) {
-    canvas_draw_arrow(at, UP, 3.6f * float(sheet.scale), 0xA8FF90);
+    canvas_draw_arrow(at, UP, 3.6f * float(sheet.scale), OWN_COLOUR);
 }
 
 void squad_draw(const MapSheet& sheet, const ShapePlace& at) {
@@ -40,7 +40,7 @@ void fallen_draw(const MapSheet& sheet, const ShapePlace& at) {
 }
 
 void machine_draw(const MapSheet& sheet, const ShapePlace& at) {
-    canvas_draw_arrow(at, UP, 2.8f * float(sheet.scale), 0xFF4A38);
+    canvas_draw_arrow(at, UP, 2.8f * float(sheet.scale), MACHINE_COLOUR);
 }
 
 void boss_draw(const MapSheet& sheet, const ShapePlace& at) {
@@ -49,7 +49,7 @@ void boss_draw(const MapSheet& sheet, const ShapePlace& at) {
 
 void hit_draw(const MapSheet& sheet, const ShapePlace& at) {
     const auto s = float(sheet.scale);
-    canvas_draw_ring(at, 2.4f * s, 0.8f * s, 0xFF4A38, 0.8f);
+    canvas_draw_ring(at, 2.4f * s, 0.8f * s, HIT_COLOUR, 0.8f);
 }
 
 template <uint32_t COLOUR>

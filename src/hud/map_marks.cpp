@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr uint32_t HIT_COLOUR = 0xFF4A38;
-constexpr uint32_t OWN_COLOUR = 0xA8FF90;
-
 // --- Where marks go
 
 ShapePlace place_at(const MapSheet& sheet, Vec2 pixel) {
@@ -128,7 +125,7 @@ void contact_draw(const MapSheet& sheet, const RadarContact& contact) {
     const float size = (is_strong ? 3.6f : 2.6f) * s;
     const ShapePlace at = place_at(sheet, map_pixel(sheet, contact.pos));
     canvas_draw_arrow(at, contact.facing, size, 0x100404, 0.9f * fade, 0.8f * s);
-    canvas_draw_arrow(at, contact.facing, size, is_strong ? 0xFF7A40 : 0xFF4A38, fade);
+    canvas_draw_arrow(at, contact.facing, size, is_strong ? 0xFF7A40 : MACHINE_COLOUR, fade);
 }
 
 void hit_draw(const MapSheet& sheet, const HitMark& hit) {

@@ -10,6 +10,9 @@
 #include "gfx/view.h"
 
 constexpr uint32_t GOAL_COLOUR = 0xF0C850;
+constexpr uint32_t OWN_COLOUR = 0xA8FF90;
+constexpr uint32_t MACHINE_COLOUR = 0xFF4A38;
+constexpr uint32_t HIT_COLOUR = 0xFF4A38;
 constexpr uint32_t DOWN_COLOUR = 0xFF6050;  // of mates who have fallen
 constexpr uint32_t DOOR_COLOUR = 0xA07828;
 constexpr uint32_t OPEN_COLOUR = 0x8C9CAC;  // of a door; a green one would look like acid
