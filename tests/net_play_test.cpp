@@ -15,6 +15,7 @@
 #include "game/downed.h"
 #include "game/drains.h"
 #include "game/ending.h"
+#include "game/game_messages.h"
 #include "game/game_ready.h"
 #include "game/hazards.h"
 #include "game/loot.h"
@@ -453,6 +454,16 @@ TEST(NetPlay, AGuestReadsWhatIsLeftToDoAfterARestart) {
         const auto [host, guest] = lines_read(pair, 720);
         EXPECT_EQ(guest, host) << sector;
     }
+}
+
+TEST(NetPlay, AGuestsTaskDoesNotComeBackOnceAPartOfItIsDone) {
+    NetPair pair = net_pair_new(quiet_game(4), 0);
+    play(pair, 700, [](uint32_t) { return LocalInput{}; });
+    game_post_hud_message(pair.host, EVERYBODY, pair.host.level.brief, 6);
+    play(pair, 60, [](uint32_t) { return LocalInput{}; });
+    prop_take_hit(pair.host, pair.host.level.pylons[0], 500);
+    const auto [host, guest] = lines_read(pair, 300);
+    EXPECT_EQ(guest, host);
 }
 
 TEST(NetPlay, AGuestReadsWhatHasKilledIt) {

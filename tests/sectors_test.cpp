@@ -204,18 +204,26 @@ TEST(Sectors, ABossWhosePylonsAreGoneNeedsNoneInARestart) {
 }
 
 TEST(Sectors, ARestartTellsHowMuchOfTheTaskIsLeft) {
-    const std::pair<size_t, std::string_view> cases[] = {
-        {0, "BREAK THE 3 ENERGY PYLONS IN FURNACES, CASTING PITS AND ARMOURY"},
-        {1, "BREAK 2 MORE ENERGY PYLONS: CASTING PITS / ARMOURY"             },
-        {2, "BREAK THE LAST ENERGY PYLON: ARMOURY"                           },
-        {3, ""                                                               },
+    const struct {
+        uint32_t sector;
+        size_t gates;   // won
+        size_t pylons;  // broken
+        std::string_view task;
+    } cases[] = {
+        {4, 1, 0, "BREAK THE 3 ENERGY PYLONS IN FURNACES, CASTING PITS AND ARMOURY"},
+        {4, 1, 1, "BREAK 2 MORE ENERGY PYLONS: CASTING PITS / ARMOURY"             },
+        {4, 1, 2, "BREAK THE LAST ENERGY PYLON: ARMOURY"                           },
+        {4, 1, 3, ""                                                               },
+        {7, 2, 0, "DESTROY 4 MORE WARDENS: WELD BAY / PAINT SHOP / TEST TRACK"     },
+        {7, 5, 0, ""                                                               },
     };
-    for (const auto& [broken, task] : cases) {
+    for (const auto& [sector, gates, pylons, task] : cases) {
         Game game = game_new(0);
-        sector_enter(game, level_build(4), false);
+        sector_enter(game, level_build(sector), false);
+        size_t won = 0;
         for (Door& door : game.level.doors)
-            if (!door.wardens.empty()) door.locked = false;
-        for (size_t i = 0; i < broken; ++i) game.level.props[game.level.pylons[i]].standing = false;
+            if (!door.wardens.empty() && won++ < gates) door.locked = false;
+        for (size_t i = 0; i < pylons; ++i) game.level.props[game.level.pylons[i]].standing = false;
         sector_restart(game);
         EXPECT_TRUE(game.hud.text.ends_with("THE HALLS BEHIND YOU STAY WON"));
         for (float time = 0; time < 4.1f; time += TICK) messages_step(game);

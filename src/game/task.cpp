@@ -80,7 +80,7 @@ std::string task_left_text(const Game& game, const SectorTask& task) {
 
 std::string sector_task_text(const Game& game) {
     const SectorTask task = sector_task(game);
-    if (game.level.brief.empty() || task.left.size() == task.all) return game.level.brief;
+    if (task.left.size() == task.all) return game.level.brief;
     return task.left.empty() ? "" : task_left_text(game, task);
 }
 

@@ -127,6 +127,7 @@ void predict_apply_snapshot(Game& game, const Snapshot& snap) {
     snapshot_apply_pickups(game, snap);
     snapshot_apply_titans(game, snap, is_new_sector);
     snapshot_apply_machines(game, snap);
+    snapshot_apply_messages(game, snap);
     if (is_joining && own != snap.marines.end())
         own_view_take(game, *own);
     else if (is_new_sector)

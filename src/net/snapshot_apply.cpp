@@ -33,16 +33,6 @@ bool is_heard(const MessageLogEntry& message, uint16_t last) {
     return uint16_t(last - message.sequence) < 2 * MAX_MESSAGES;
 }
 
-void messages_apply(Game& game, const Snapshot& snap) {
-    for (const MessageLogEntry& message : snap.messages) {
-        if (is_heard(message, game.hud.message_seq)) continue;
-        game.hud.message_seq = message.sequence;
-        if (message.target != EVERYBODY && message.target != game.local_id) continue;
-        game_set_hud_text(game, message.text, message.seconds);
-        if (tells_fate(message.text)) game.hud.fate = message.text;
-    }
-}
-
 // Who comes into a sector reads its name and its task. After a restart the host alone knows what is
 // left of the task.
 void entry_messages_choose(HudState& hud, const Snapshot& snap, bool is_restart) {
@@ -130,12 +120,21 @@ void snapshot_apply_counters(Game& game, const Snapshot& snap) {
     game.machine_hits = snap.machine_hits;
     game.burning_pools = snap.burning_pools;
     alerts_apply(game.squad, snap);
-    messages_apply(game, snap);
     ready_up_apply(game.ready_up, snap);
     ending_apply(game, snap);
     scores_apply(game, snap);
     const bool exists = snap.end_state <= uint8_t(EndState::cleared);
     game.end_state = exists ? EndState(snap.end_state) : EndState::running;
+}
+
+void snapshot_apply_messages(Game& game, const Snapshot& snap) {
+    for (const MessageLogEntry& message : snap.messages) {
+        if (is_heard(message, game.hud.message_seq)) continue;
+        game.hud.message_seq = message.sequence;
+        if (message.target != EVERYBODY && message.target != game.local_id) continue;
+        game_set_hud_text(game, message.text, message.seconds);
+        if (tells_fate(message.text)) game.hud.fate = message.text;
+    }
 }
 
 void snapshot_tell_end(Game& game) {

@@ -11,8 +11,11 @@
 // The sector that the host plays; whether it had to be entered.
 bool snapshot_apply_sector(Game& game, const Snapshot& snap);
 
-// Counters, messages, the pause between sectors, the ending, scores.
+// Counters, the pause between sectors, the ending, scores.
 void snapshot_apply_counters(Game& game, const Snapshot& snap);
+
+// After the world that they speak of: whether the task is still true decides if it comes back.
+void snapshot_apply_messages(Game& game, const Snapshot& snap);
 
 // How the sector has ended, once all else that was told stands on the screen.
 void snapshot_tell_end(Game& game);
