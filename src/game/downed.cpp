@@ -19,6 +19,7 @@ namespace {
 
 constexpr float HIT_COOLDOWN = 0.32f;
 constexpr std::string_view GOT_YOU = " GOT YOU";
+constexpr std::string_view UNKNOWN_DEATH = "YOU DIED";
 constexpr std::string_view ACID_DEATH = "DISSOLVED IN ACID";
 constexpr float BLEED_BY_DAMAGE = 0.05f;  // seconds a point
 constexpr ScreenFlash DEATH_FLASH{0.75f, 0.9f, 0.1f, 0.1f, 2.2f};
@@ -110,7 +111,7 @@ std::string_view attacker_name(const Game& game, const Player& marine) {
 
 std::string fate_by_attacker(const Game& game, const Player& marine) {
     const std::string_view name = attacker_name(game, marine);
-    return name.empty() ? "YOU DIED" : fmt::format("{}{}", name, GOT_YOU);
+    return name.empty() ? std::string(UNKNOWN_DEATH) : fmt::format("{}{}", name, GOT_YOU);
 }
 
 // To whoever plays the marine that has just fallen.
@@ -137,7 +138,7 @@ FallDeath fall_death(LiquidKind liquid, bool outdoor) {
         case LiquidKind::none:
             break;
     }
-    return {"YOU DIED"};
+    return {UNKNOWN_DEATH};
 }
 
 }  // namespace
@@ -226,7 +227,7 @@ void fall_death_show(Game& game, Vec3 place) {
 }
 
 bool tells_fate(std::string_view message) {
-    return message.ends_with(GOT_YOU) || message == ACID_DEATH;
+    return message.ends_with(GOT_YOU) || message == ACID_DEATH || message == UNKNOWN_DEATH;
 }
 
 int health_taken_along(const Player& marine) {

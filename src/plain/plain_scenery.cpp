@@ -4,7 +4,9 @@
 #include <array>
 
 #include "base/numbers.h"
+#include "base/trig.h"
 #include "gfx/gfx_visible.h"
+#include "levels/world.h"
 #include "plain/plain_models.h"
 #include "render_scene/scene_dynamic.h"
 #include "render_scene/sprites_build.h"
@@ -101,6 +103,22 @@ void rope_draw(View& view, const Game& game, const RopeCache& ropes, const RopeD
     }
 }
 
+// Those that stand until they are shot down, and while they fall. Then they are floor.
+void slabs_list(ScenePass& pass) {
+    constexpr float HALF_WIDTH = 29, HALF_DEPTH = 12;
+    for (const CellSet& set : pass.game.level.cell_sets) {
+        const auto hinge = set.kind == CellSetKind::slab ? slab_hinge(set) : std::nullopt;
+        if (!hinge || set.state >= SLAB_FALL_TIME) continue;
+        const float half = float(set.cells.size()) * CELL_SIZE / 2;
+        const float lies = cosine(hinge->angle), stands = sine(hinge->angle);
+        const Vec3 ahead = at_height(hinge->direction * lies, stands);
+        const Vec3 up = at_height(hinge->direction * -stands, lies);
+        const Vec3 middle = at_height(hinge->point, set.height) + ahead * half - up * HALF_DEPTH;
+        Inst& slab = scene_draw_box(pass, middle, {1, 1, 1}, {}, 0x2C3030, 0, half);
+        inst_turn(slab, ahead * half, up * HALF_DEPTH, cross(ahead, up) * HALF_WIDTH);
+    }
+}
+
 // A halo is a square of two triangles; its first and third corner lie opposite.
 void halo_draw(View& view, std::span<const SpriteVert, 6> halo) {
     const auto& [r, g, b, strength] = halo[0].light;
@@ -119,7 +137,7 @@ void frame_draw_scenery(View& view, const Game& game) {
         .eye = view.camera.eye, .tick_blend = view.tick_blend, .visibility = view.visibility};
     ScenePass pass{game, game.rigs, lists, eye, {}, 0, cache};
     for (const auto list : {scene_titans, scene_kits, scene_loads, scene_falling, scene_pads,
-                            scene_vaults, scene_triggers, scene_ragdolls})
+                            scene_vaults, scene_triggers, scene_ragdolls, slabs_list})
         list(pass);
     for (const DrawItem& item : lists.draws) item_draw(view, game, lists, item);
     for (const RopeDraw& rope : cache.ropes.rope_draws) rope_draw(view, game, cache.ropes, rope);
