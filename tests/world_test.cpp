@@ -232,12 +232,13 @@ TEST(World, SlabsFallTheWayTheirCellsLie) {
         .cells = {{3, 2}, {2, 2}},
           .kind = CellSetKind::slab
     };
-    const auto hinge = slab_hinge(slab);
-    ASSERT_TRUE(hinge);
-    EXPECT_EQ(hinge->direction, Vec2(-1, 0));
-    EXPECT_EQ(hinge->point, Vec2(4 * CELL_SIZE, 2.5f * CELL_SIZE));
+    slab.state = 10;  // it has come to rest
+    const auto pose = slab_pose(slab);
+    ASSERT_TRUE(pose);
+    EXPECT_EQ(pose->ahead, Vec3(-1, 0, 0));
+    EXPECT_EQ(pose->hinge, Vec3(4 * CELL_SIZE, 0, 2.5f * CELL_SIZE));
     slab.cells.pop_back();
-    EXPECT_FALSE(slab_hinge(slab)) << "one cell lies no way";
+    EXPECT_FALSE(slab_pose(slab)) << "one cell lies no way";
 }
 
 TEST(World, QueriesAskForNoMemory) {

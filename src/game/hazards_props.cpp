@@ -96,15 +96,14 @@ void pylon_falls(Game& game, size_t index) {
 
 struct RelayGroup {
     size_t all = 0;
-    std::vector<Vec2> left{};
+    size_t down = 0;
 };
 RelayGroup relay_group(const Level& level, uint8_t number) {
     RelayGroup group;
     for (const PropLink& relay : level.breakers) {
         if (relay.number != number) continue;
-        const Prop& prop = level.props[relay.prop];
         group.all += 1;
-        if (prop.standing) group.left.push_back(prop.pos);
+        group.down += !level.props[relay.prop].standing;
     }
     return group;
 }
@@ -117,15 +116,19 @@ void relay_count_tell(Game& game, size_t index) {
     const Level& level = game.level;
     const auto relay = std::ranges::find(level.breakers, index, &PropLink::prop);
     if (relay == level.breakers.end()) return;
-    const RelayGroup group = relay_group(level, relay->number);
-    if (group.left.empty()) return;
-    const size_t down = group.all - group.left.size();
-    const std::string next = place_names(game, group.left);
+    const auto [all, down] = relay_group(level, relay->number);
+    if (down >= all) return;
+    std::vector<Vec2> left;
+    for (const PropLink& other : level.breakers) {
+        const Prop& prop = level.props[other.prop];
+        if (other.number == relay->number && prop.standing) left.push_back(prop.pos);
+    }
+    const std::string next = place_names(game, left);
     game_post_hud_message(
         game, EVERYBODY,
         has_relays(level)
-            ? fmt::format("RELAY {}/{} DOWN - NEXT: {}", down, group.all, next)
-            : fmt::format("{} {}/{} LIT - NEXT: {}", level.relay_word, down, group.all, next),
+            ? fmt::format("RELAY {}/{} DOWN - NEXT: {}", down, all, next)
+            : fmt::format("{} {}/{} LIT - NEXT: {}", level.relay_word, down, all, next),
         3);
 }
 
@@ -178,7 +181,7 @@ size_t standing_pylons(const Level& level) {
 
 bool gate_is_free(const Level& level, const Door& door) {
     const RelayGroup group = relay_group(level, door.gate);
-    return door.gate && group.all > 0 && group.left.empty();
+    return door.gate && group.all > 0 && group.down == group.all;
 }
 
 Vec3 prop_middle(const Level& level, const Prop& prop) {

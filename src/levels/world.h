@@ -259,14 +259,16 @@ struct SupportPoint {
 };
 std::vector<SupportPoint> drop_load_support_points(const DropLoad& load, float time);
 
-// How a slab stands: where it turns, the way in which it falls, how far it is raised.
-struct SlabHinge {
-    Vec2 point{};
-    Vec2 direction{};
-    float angle = 0;
+// How a slab stands or lies now: where it turns, the way to its free end, to one side, and out of
+// its upper face.
+struct SlabPose {
+    Vec3 hinge{};
+    Vec3 ahead{};
+    Vec3 aside{};
+    Vec3 up{};
 };
 // None for a slab of one cell: it has no way to fall.
-std::optional<SlabHinge> slab_hinge(const CellSet& slab);
+std::optional<SlabPose> slab_pose(const CellSet& slab);
 
 // The prop that holds up a slab, and the slab's free end.
 struct SpanStrut {

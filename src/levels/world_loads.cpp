@@ -28,13 +28,6 @@ int sign_of(int value) {
     return (value > 0) - (value < 0);
 }
 
-Vec3 slab_free_end(const CellSet& slab, const SlabHinge& hinge) {
-    const float length = CELL_SIZE * float(slab.cells.size()) + 4;
-    const Vec2 reach = hinge.direction * (cosine(hinge.angle) * length);
-    return {hinge.point.x + reach.x, slab.height + sine(hinge.angle) * length,
-            hinge.point.z + reach.z};
-}
-
 }  // namespace
 
 float drop_load_underside(const DropLoad& load) {
@@ -84,13 +77,18 @@ LoadLean load_lean(const DropLoad& load, float time) {
     return {swing - 0.32f * sum.along, 0.6f * swing - 0.4f * sum.across};
 }
 
-std::optional<SlabHinge> slab_hinge(const CellSet& slab) {
+std::optional<SlabPose> slab_pose(const CellSet& slab) {
     if (slab.cells.size() < 2) return {};
-    const Vec2 direction{float(sign_of(slab.cells[1].x - slab.cells[0].x)),
-                         float(sign_of(slab.cells[1].z - slab.cells[0].z))};
-    return SlabHinge{.point = cell_centre(slab.cells[0]) - direction * (CELL_SIZE / 2),
-                     .direction = direction,
-                     .angle = slab_angle(slab.state)};
+    const Vec2 way{float(sign_of(slab.cells[1].x - slab.cells[0].x)),
+                   float(sign_of(slab.cells[1].z - slab.cells[0].z))};
+    const float angle = slab_angle(slab.state);
+    const float lies = cosine(angle), stands = sine(angle);
+    return SlabPose{
+        .hinge = at_height(cell_centre(slab.cells[0]) - way * (CELL_SIZE / 2), slab.height),
+        .ahead = at_height(way * lies, stands),
+        .aside = {-way.z, 0, way.x},
+        .up = at_height(way * -stands, lies)
+    };
 }
 
 HoistCable crane_hoist_pose(const DropLoad& load, size_t support, float time) {
@@ -148,10 +146,12 @@ std::vector<SpanStrut> level_span_points(const Level& level) {
         const Prop& prop = level.props[link.prop];
         const CellSet& slab = level.cell_sets[link.number - 1];
         if (prop.kind != PropKind::strut || slab.kind != CellSetKind::slab) continue;
-        const auto hinge = slab_hinge(slab);
-        if (!hinge) continue;
+        const auto pose = slab_pose(slab);
+        if (!pose) continue;
+        const float length = CELL_SIZE * float(slab.cells.size()) + 4;
         const float height = level_floor_at(level, prop.pos) + 34 * prop.scale;
-        struts.push_back({link.prop, at_height(prop.pos, height), slab_free_end(slab, *hinge)});
+        struts.push_back(
+            {link.prop, at_height(prop.pos, height), pose->hinge + pose->ahead * length});
     }
     return struts;
 }

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "base/numbers.h"
-#include "base/trig.h"
 #include "gfx/gfx_visible.h"
 #include "levels/world.h"
 #include "plain/plain_models.h"
@@ -107,15 +106,12 @@ void rope_draw(View& view, const Game& game, const RopeCache& ropes, const RopeD
 void slabs_list(ScenePass& pass) {
     constexpr float HALF_WIDTH = 29, HALF_DEPTH = 12;
     for (const CellSet& set : pass.game.level.cell_sets) {
-        const auto hinge = set.kind == CellSetKind::slab ? slab_hinge(set) : std::nullopt;
-        if (!hinge || set.state >= SLAB_FALL_TIME) continue;
+        const auto pose = set.kind == CellSetKind::slab ? slab_pose(set) : std::nullopt;
+        if (!pose || set.state >= SLAB_FALL_TIME) continue;
         const float half = float(set.cells.size()) * CELL_SIZE / 2;
-        const float lies = cosine(hinge->angle), stands = sine(hinge->angle);
-        const Vec3 ahead = at_height(hinge->direction * lies, stands);
-        const Vec3 up = at_height(hinge->direction * -stands, lies);
-        const Vec3 middle = at_height(hinge->point, set.height) + ahead * half - up * HALF_DEPTH;
+        const Vec3 middle = pose->hinge + pose->ahead * half - pose->up * HALF_DEPTH;
         Inst& slab = scene_draw_box(pass, middle, {1, 1, 1}, {}, 0x2C3030, 0, half);
-        inst_turn(slab, ahead * half, up * HALF_DEPTH, cross(ahead, up) * HALF_WIDTH);
+        inst_turn(slab, pose->ahead * half, pose->up * HALF_DEPTH, pose->aside * HALF_WIDTH);
     }
 }
 

@@ -122,35 +122,16 @@ void bridge_push(std::vector<WorldVertex>& out, const WallLayers& layers, const 
 
 // --- Slabs: plates that fall across a gap like a drawbridge ---
 
-// As it leans now.
 struct Slab {
-    Vec3 hinge{};
-    Vec3 ahead{};
-    Vec3 aside{};
-    Vec3 up{};
+    SlabPose pose{};
     std::array<float, 2> span{};
     int top = 0;    // layers
     int stone = 0;  // of all other faces
 
     Vec3 point(float along, float across, float depth) const {
-        return hinge + ahead * along + aside * across - up * depth;
+        return pose.hinge + pose.ahead * along + pose.aside * across - pose.up * depth;
     }
 };
-
-Slab slab_of(const WallLayers& layers, const CellSet& set, const SlabHinge& hinge, float length) {
-    const float lies = cosine(hinge.angle), stands = sine(hinge.angle);
-    const Vec3 ahead = at_height(hinge.direction * lies, stands);
-    const Vec3 aside{-hinge.direction.z, 0, hinge.direction.x};
-    return {
-        .hinge = at_height(hinge.point, set.height),
-        .ahead = ahead,
-        .aside = aside,
-        .up = at_height(hinge.direction * -stands, lies),
-        .span = {set.height - 400, set.height + length + 60},
-        .top = layers.floor + set.style % 9,
-        .stone = layers.wall + set.style % 9
-    };
-}
 
 // The side that a turned face looks to, for its light.
 FaceSide side_of(Vec3 normal) {
@@ -194,18 +175,24 @@ void slab_row_push(std::vector<WorldVertex>& out, const Slab& slab, size_t row, 
     };
     const Corners top = across(TOP_HALF, {}, {}), foot = across(FOOT_HALF, here, next);
     const Corners left{top[0], top[1], foot[1], foot[0]}, right{top[3], top[2], foot[2], foot[3]};
-    slab_face_push(out, slab, top, uvs(3, 3, 61, 61), slab.up, slab.top);
-    slab_face_push(out, slab, left, uvs(0, 0, next.left, here.left), -slab.aside, slab.stone);
-    slab_face_push(out, slab, right, uvs(0, 0, next.right, here.right), slab.aside, slab.stone);
-    slab_face_push(out, slab, foot, uvs(6, 6, 58, 58), -slab.up, slab.stone);
+    slab_face_push(out, slab, top, uvs(3, 3, 61, 61), slab.pose.up, slab.top);
+    slab_face_push(out, slab, left, uvs(0, 0, next.left, here.left), -slab.pose.aside, slab.stone);
+    slab_face_push(out, slab, right, uvs(0, 0, next.right, here.right), slab.pose.aside,
+                   slab.stone);
+    slab_face_push(out, slab, foot, uvs(6, 6, 58, 58), -slab.pose.up, slab.stone);
 }
 
 void slab_push(std::vector<WorldVertex>& out, const WallLayers& layers, const CellSet& set) {
-    const auto hinge = slab_hinge(set);
-    if (!hinge) return;
+    const auto pose = slab_pose(set);
+    if (!pose) return;
     const size_t rows = set.cells.size();
     const float length = float(rows) * CELL_SIZE + 10;
-    const Slab slab = slab_of(layers, set, *hinge, length);
+    const Slab slab{
+        .pose = *pose,
+        .span = {set.height - 400, set.height + length + 60},
+        .top = layers.floor + set.style % 9,
+        .stone = layers.wall + set.style % 9
+    };
     for (size_t row = 0; row < rows; ++row) {
         const float start = float(row) * CELL_SIZE;
         slab_row_push(out, slab, row, start, row + 1 == rows ? length : start + CELL_SIZE);
@@ -219,7 +206,7 @@ void slab_push(std::vector<WorldVertex>& out, const WallLayers& layers, const Ce
         {58, right},
         {6,  left }
     };
-    slab_face_push(out, slab, end, uvs, slab.ahead, slab.stone);
+    slab_face_push(out, slab, end, uvs, slab.pose.ahead, slab.stone);
 }
 
 }  // namespace
