@@ -46,6 +46,7 @@ struct MarineLoadout {
 struct RosterEntry {
     uint8_t id = 0;
     std::string name{};
+    bool operator==(const RosterEntry&) const = default;
 };
 
 // Who plays, and how marines come and go.

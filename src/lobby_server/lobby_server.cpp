@@ -107,7 +107,8 @@ LobbyAnswer answer_find(State& server, const Request& request, const std::string
     return answer;
 }
 
-// A marine's end of a pipe. What comes while the other end is away or cannot keep up is lost.
+// A marine's end of a pipe. What comes while the other end is away is lost. One that cannot keep up
+// loses what waits for it, but not the latest: that may be somebody's goodbye.
 template <class Stream>
 class Relay : public PipeEnd, public std::enable_shared_from_this<Relay<Stream>> {
 public:
@@ -129,8 +130,11 @@ public:
         });
     }
     void send(std::string message) override {
-        if (!is_open || leaving.size() == MOST_WAITING || bytes_leaving > MOST_BYTES_WAITING)
-            return;
+        if (!is_open) return;
+        if (leaving.size() == MOST_WAITING || bytes_leaving > MOST_BYTES_WAITING) {
+            leaving.resize(1);  // is being sent
+            bytes_leaving = leaving.front().size();
+        }
         bytes_leaving += message.size();
         leaving.push_back(std::move(message));
         if (leaving.size() == 1) write();

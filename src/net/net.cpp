@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/build_id.h"
+#include "base/lists.h"
 #include "game/fog.h"
 #include "game/game_messages.h"
 #include "game/hints.h"
@@ -46,6 +47,17 @@ void seat_take(Game& game, uint8_t seat) {
     }
 }
 
+// Whoever leaves may come back when this marine has become the host. The host tells it before it
+// takes the marine out of the world.
+void absent_keep(Net& net, const NetClient& client, const Game& game) {
+    for (const RosterEntry& row : net.roster) {
+        const auto marine = std::ranges::find(game.players, row.id, &Player::id);
+        const bool has_left = row.id != game.local_id && !list_has(client.roster, row);
+        if (has_left && marine != game.players.end())
+            host_keep_departed_marine(net.departed, marine_remember(game, row.name, *marine));
+    }
+}
+
 void snapshot_take(Net& net, Game& game, Snapshot snapshot, float seconds) {
     predict_apply_snapshot(game, snapshot);
     fog_apply_chunk(game, snapshot.fog_chunk);
@@ -78,6 +90,7 @@ void client_tick(Net& net, NetClient& client, Game& game, Instant now, float sec
     auto snapshot = client_receive(client, now);
     if (client.notice && !was_refused && !net.session) refusal_show(*client.notice, game);
     if (client.welcomed) seat_take(game, client.seat);
+    absent_keep(net, client, game);
     if (snapshot) snapshot_take(net, game, std::move(*snapshot), seconds);
     game.predict.host_lost = client.host_gone && !client.welcomed;
     // When the host answers again it may play another game, in which nothing is broken yet.
@@ -93,24 +106,18 @@ std::vector<RosterEntry> roster_now(const Net& net) {
     return {};
 }
 
-bool is_same(const RosterEntry& a, const RosterEntry& b) {
-    return a.id == b.id && a.name == b.name;
-}
-
 // Names everybody who is in the first list alone, but for the own marine.
 void difference_show(Game& game, const std::vector<RosterEntry>& names,
                      const std::vector<RosterEntry>& others, std::string_view what) {
     for (const RosterEntry& entry : names) {
-        const bool is_in_both = std::ranges::any_of(
-            others, [&](const RosterEntry& other) { return is_same(entry, other); });
-        if (entry.id == game.local_id || is_in_both) continue;
+        if (entry.id == game.local_id || list_has(others, entry)) continue;
         game_set_hud_text(game, fmt::format("{} {}", entry.name, what), 3);
     }
 }
 
 void roster_show(Net& net, Game& game) {
     auto roster = roster_now(net);
-    if (std::ranges::equal(roster, net.roster, is_same)) return;
+    if (roster == net.roster) return;
     if (!net.quiet) {
         difference_show(game, roster, net.roster, "JOINED");
         difference_show(game, net.roster, roster, "LEFT");
@@ -132,7 +139,6 @@ void net_tick(Net& net, Game& game, Instant now, float seconds) {
     net.quiet |= session_tick(net, game, now, seconds);
     const NetClient* client = net_client(net);
     game.predict.seat_confirmed = client ? client->welcomed : !net_is_guest(net);
-    if (!net_host(net)) net.departed.clear();
     voices_hear(net, game.local_id, now);
     roster_show(net, game);
 }

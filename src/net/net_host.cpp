@@ -17,6 +17,7 @@ constexpr size_t LONGEST_VOICE = 328;
 constexpr double LONGEST_SILENCE = 20;    // seconds
 constexpr double LOST_SILENCE = 5;        // after that a namesake may be the same marine
 constexpr double DOUBTFUL_SILENCE = 0.5;  // who plays is heard 20 times a second
+constexpr double STEADY = 2;              // by then has come what a mended line held back
 constexpr double ROSTER_INTERVAL = 1;
 
 struct Sender {
@@ -29,6 +30,7 @@ struct Hearing {
     NetHost& host;
     Instant now{};
     std::vector<SeatEvent> events{};
+    double pause = 0;  // seconds since the last frame, in which nobody could be heard
     int refusals = 0;
 };
 
@@ -83,7 +85,7 @@ void seat_give(Hearing& in, const Sender& from, const std::string& name) {
     peer.seat = *seat;
     peer.link = from.link;
     peer.address = from.address;
-    peer.heard_at = in.now;
+    peer.heard_at = peer.heard_since = in.now;
     in.host.peers.push_back(std::move(peer));
     in.events.push_back({*seat, name, true});
     answer(in, from, datagram_write(Welcome{*seat}));
@@ -102,16 +104,25 @@ void peer_part(Hearing& in, const Peer& gone) {
 
 // --- What arrives ---
 
+void peer_heard(const Hearing& in, Peer& peer) {
+    if (seconds_between(peer.heard_at, in.now) > DOUBTFUL_SILENCE + in.pause)
+        peer.heard_since = in.now;
+    peer.heard_at = in.now;
+}
+
 // Somebody whose program has broken down and was started anew finds the old marine still waiting
 // for it. That one leaves, and who asks again in the next frame comes back as it.
 void stranger_join(Hearing& in, const Sender& from, const std::string& name) {
     const auto lost = std::ranges::find_if(in.host.peers, [&](const Peer& peer) {
-        return peer.name == name && seconds_between(peer.heard_at, in.now) > DOUBTFUL_SILENCE;
+        return peer.name == name && (seconds_between(peer.heard_at, in.now) > DOUBTFUL_SILENCE ||
+                                     seconds_between(peer.heard_since, in.now) < STEADY);
     });
     if (lost != in.host.peers.end()) {
         if (seconds_between(lost->heard_at, in.now) > LOST_SILENCE) peer_part(in, *lost);
         return;  // whoever asks again will know
     }
+    // It may have asked several times meanwhile; its own seat is free in the next frame only.
+    if (std::ranges::count(in.events, name, &SeatEvent::name) > 0) return;
     seat_give(in, from, name);
 }
 
@@ -119,7 +130,7 @@ void join_hear(Hearing& in, const Sender& from, Peer* peer, Bytes bytes) {
     const auto join = datagram_read<JoinRequest>(bytes);
     if (!join || join->build != in.host.build) return refuse(in, from, NoticeCode::other_build);
     if (!peer) return stranger_join(in, from, player_name_clean(join->name));
-    peer->heard_at = in.now;
+    peer_heard(in, *peer);
     answer(in, from, datagram_write(Welcome{peer->seat}));  // the first one was lost
 }
 
@@ -138,7 +149,7 @@ void inputs_hear(Hearing& in, Peer& peer, Bytes bytes) {
     const auto sent = datagram_read<GuestInputs>(bytes);
     if (!sent) return;
     for (const PlayerInput& input : sent->inputs) input_queue(peer, input);
-    peer.heard_at = in.now;
+    peer_heard(in, peer);
 }
 
 void voice_hear(Hearing& in, const Peer& speaker, Bytes bytes) {
@@ -216,7 +227,9 @@ PlayerInput input_again(Peer& peer) {
 }  // namespace
 
 std::vector<SeatEvent> host_receive(NetHost& host, Instant now) {
-    Hearing in{.host = host, .now = now};
+    constexpr double LONGEST_PAUSE = 1;  // in a longer one guests may have given up
+    const double pause = seconds_between(std::exchange(host.received_at, now), now);
+    Hearing in{.host = host, .now = now, .pause = std::min(pause, LONGEST_PAUSE)};
     for (size_t link = 0; link < host.links.size(); ++link) link_hear(in, link);
     silent_peers_part(in);
     if (!in.events.empty()) host.roster_sent_at.reset();

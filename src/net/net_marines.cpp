@@ -34,9 +34,13 @@ void marine_leave(Net& net, Game& game, const SeatEvent& event) {
     local_index_find(game);
 }
 
+// Of namesakes the one that had the seat.
 std::optional<DepartedMarine> departed_take(std::vector<DepartedMarine>& departed,
-                                            std::string_view name) {
-    const auto found = std::ranges::find(departed, name, &DepartedMarine::name);
+                                            std::string_view name, uint8_t seat) {
+    auto found = std::ranges::find_if(departed, [&](const DepartedMarine& marine) {
+        return marine.name == name && marine.player.id == seat;
+    });
+    if (found == departed.end()) found = std::ranges::find(departed, name, &DepartedMarine::name);
     if (found == departed.end()) return {};
     const DepartedMarine taken = std::move(*found);
     departed.erase(found);
@@ -144,7 +148,7 @@ void marine_join(Net& net, Game& game, const SeatEvent& event) {
     const auto [seat, name, joined] = event;
     const bool has_room =
         game.players.size() < SEATS && marine_of_seat(game, seat) == game.players.end();
-    if (const auto departed = departed_take(net.departed, name)) {
+    if (const auto departed = departed_take(net.departed, name, seat)) {
         if (has_room) return marine_come_back(game, *departed, seat);
         console_line(fmt::format("marine {} joined ({}); no room for the old marine", seat, name));
         return;

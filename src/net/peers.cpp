@@ -77,7 +77,9 @@ void host_reserve_seat(NetHost& host, std::string_view name, uint8_t seat) {
 }
 
 void host_keep_departed_marine(std::vector<DepartedMarine>& departed, DepartedMarine marine) {
-    std::erase_if(departed, [&](const DepartedMarine& old) { return old.name == marine.name; });
+    std::erase_if(departed, [&](const DepartedMarine& old) {
+        return old.name == marine.name && old.player.id == marine.player.id;
+    });
     if (departed.size() == MOST_DEPARTED) departed.erase(departed.begin());
     departed.push_back(std::move(marine));
 }

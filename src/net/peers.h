@@ -30,6 +30,7 @@ struct Peer {
     size_t least_waiting = 0;  // inputs, in the ticks that were watched so far
     int watched = 0;
     Instant heard_at{};
+    Instant heard_since{};  // without a pause
 };
 
 struct VoicePiece {
@@ -55,6 +56,7 @@ struct NetHost {
     std::vector<uint8_t> send_buffer{};
     std::vector<VoicePiece> voice_queue{};
     std::optional<Instant> roster_sent_at{};
+    Instant received_at{};
     uint32_t snapshot_number = 0;
     Traffic traffic{};
 };

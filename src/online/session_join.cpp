@@ -98,6 +98,7 @@ void join_complete(SessionWork& work, Snapshot snapshot) {
     own_game_close(work);
     const bool is_back = session.lost.has_value();
     session.lost.reset();
+    if (!is_back && session.previous_game.empty()) work.net.departed.clear();  // of another run
     game_enter(work, snapshot, seat);
     if (is_back) return_log(work.game, target.entry.name);
     cycle_banner_step(work.game);  // or it would soon cover the next one

@@ -16,6 +16,7 @@ namespace {
 
 constexpr double LONGEST_SILENCE = 8;   // seconds
 constexpr double CANDIDATE_LIMIT = 12;  // to open the game
+constexpr double HEIR_TIME = 3;         // that this takes at most, mostly
 constexpr double LIST_PAUSE = 1;
 
 // The own seat when nobody else is left.
@@ -122,7 +123,11 @@ void rejoin_list_take(SessionWork& work, const std::vector<LobbyEntry>& list) {
     const LostHost& lost = *session.lost;
     const auto game = lobby_find_friends(list, lost.game, lost.candidate, chooser_of(session));
     if (!game) return;
-    if (game->id == lost.game) return friends_join(work, *game);
+    if (game->id == lost.game) {
+        // Who goes on with it may be about to open it, and then all go there.
+        if (seconds_between(lost.candidate_since, work.now) < HEIR_TIME) return;
+        return friends_join(work, *game);
+    }
     console_line(fmt::format("online: {} has the game of {} now ({}): joining", game->name,
                              lost.name, game->id));
     join_start(work, *game);
