@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/trig.h"
 #include "game/game.h"
 #include "game/sectors.h"
 #include "levels/world.h"
@@ -48,6 +49,24 @@ TEST(Walking, MarinesClimbStepsAndSlideAlongWalls) {
         hold(game, {.forward = 1}, 120);
         EXPECT_EQ(game.players[0].pos.x > 330, passes) << map << " " << prop;
     }
+}
+
+TEST(Walking, MarinesGoRoundPropsButNotIntoPools) {
+    for (int side = 0; side < 16; ++side) {
+        Game game = game_from_map("#######/#.....#/#.....#/#.MB..#/#.....#/#.....#/#######");
+        Player& marine = game.players[0];
+        const Vec2 barrel = game.level.props[0].pos;
+        marine.yaw = (float(side) + 0.4f) * TAU / 16;
+        const Vec2 ahead = heading_direction(marine.yaw);
+        marine.pos = at_height(barrel - ahead * 40 + Vec2{-ahead.z, ahead.x} * 4, EYE_HEIGHT);
+        hold(game, {.forward = 1}, 60);
+        EXPECT_GT(dot(ground(marine.pos) - barrel, ahead), 40) << side;
+    }
+    Game game = game_from_map("#####/#..~#/#MB~#/#..~#/#####");
+    game.players[0].yaw = 0.1f;
+    game.players[0].pos.z -= 10;
+    hold(game, {.forward = 1}, 120);
+    EXPECT_TRUE(game.players[0].alive);
 }
 
 TEST(Walking, AJumpCountsALittleBeforeTheLanding) {

@@ -209,9 +209,35 @@ Vec2 wind_at(const Level& level, const Player& marine) {
     return heading_direction(level.storm->heading) * (exposure * STORM_WIND);
 }
 
+// Goes on along the side of a prop or of machinery: they are round, and at an angle both axes of
+// `walk` end there. In the air they still stop marines, who may want to land on top, and by a pool
+// too, so that nobody slides in.
+bool walk_round(const Level& level, Player& marine, Vec2 wind) {
+    const Vec2 at = ground(marine.pos), velocity = ground(marine.velocity);
+    const float feet = marine.pos.y - EYE_HEIGHT;
+    const auto fits = [&](Vec2 spot) {
+        return world_circle_fits(level, spot, MARINE_RADIUS, feet, marine.door_pass);
+    };
+    const Vec2 ahead = at + (wind + velocity) * TICK;
+    if (!marine.on_ground || marine.pull.active || fits(ahead)) return false;
+    const auto body = world_round_body_at(level, ahead, MARINE_RADIUS, feet);
+    if (!body || world_is_wet_around(level, world_cell_at(at), 1)) return false;
+
+    const Vec2 outside = way_to(*body, at);
+    const auto along_side = [&](Vec2 way) {
+        return way - outside * std::min(dot(way, outside), 0.0f);
+    };
+    const Vec2 beside = at + along_side(wind + velocity) * TICK;
+    if (!fits(beside)) return false;
+    marine.pos = at_height(beside, marine.pos.y);
+    velocity_set(marine, along_side(velocity));
+    return true;
+}
+
 // One axis after the other, so that walls let marines slide along them.
 void walk(const Level& level, Player& marine) {
     const Vec2 wind = wind_at(level, marine);
+    if (walk_round(level, marine, wind)) return;
     const float feet = marine.pos.y - EYE_HEIGHT;
     const auto fits = [&](float x, float z) {
         return world_circle_fits(level, {x, z}, MARINE_RADIUS, feet, marine.door_pass);

@@ -411,12 +411,27 @@ bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool 
         level.props, [&](const Prop& prop) { return prop_stops_body(level, prop, at, radius, y); });
 }
 
+std::optional<Vec2> world_round_body_at(const Level& level, Vec2 at, float radius, float y) {
+    for (const KitObstacle& obstacle : level.obstacles)
+        if (obstacle_stops_body(obstacle, at, radius, y)) return obstacle.pos;
+    for (const Prop& prop : level.props)
+        if (prop_stops_body(level, prop, at, radius, y)) return prop.pos;
+    return {};
+}
+
 float pool_surface(const Pool& pool) {
     return mix(pool.top, pool.bottom - 10, smooth(clamp(pool.drained, 0, 1)));
 }
 
 bool world_cell_is_wet(const Level& level, Cell cell) {
     return world_has_cell(level, cell) && level.liquid[world_index(level, cell)] == 1;
+}
+
+bool world_is_wet_around(const Level& level, Cell cell, int cells) {
+    for (int z = cell.z - cells; z <= cell.z + cells; ++z)
+        for (int x = cell.x - cells; x <= cell.x + cells; ++x)
+            if (world_cell_is_wet(level, {x, z})) return true;
+    return false;
 }
 
 Liquid world_liquid_at(const Level& level, Vec2 at) {

@@ -166,6 +166,9 @@ constexpr float DOOR_GONE = 0.995f;  // and from here on nothing of it is left t
 // through shut doors.
 bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool through_doors);
 
+// The middle of a prop or of machinery that keeps a round body from standing there.
+std::optional<Vec2> world_round_body_at(const Level& level, Vec2 at, float radius, float y);
+
 struct Liquid {
     LiquidKind kind = LiquidKind::none;
     float surface = 0;
@@ -174,6 +177,9 @@ Liquid world_liquid_at(const Level& level, Vec2 at);
 
 // Machines and titans do not go in there.
 bool world_cell_is_wet(const Level& level, Cell cell);
+
+// That cell, or one up to so many cells away.
+bool world_is_wet_around(const Level& level, Cell cell, int cells);
 
 // Height of the acid in a pool, as far as it has drained.
 float pool_surface(const Pool& pool);
