@@ -177,23 +177,24 @@ TEST(FrameStep, TheFurthestSectorIsSavedOnce) {
     struct Case {
         uint32_t sector;
         uint32_t cycle;
-        std::optional<Ending> ending;
+        bool boss_down;
         std::optional<uint32_t> saved;
     };
     const Case cases[] = {
-        {2,  1, {},                   {}},
-        {4,  1, {},                   4 },
-        {1,  2, {},                   12},
-        {12, 1, {},                   {}},
-        {10, 2, Ending{.timer = -21}, 21},
-        {10, 2, Ending{.timer = 0},   22},
+        {2,  1, false, {}},
+        {4,  1, false, 4 },
+        {1,  2, false, 12},
+        {12, 1, false, {}},
+        {9,  2, true,  20},
+        {10, 2, false, 21},
+        {10, 2, true,  22},
     };
     for (const Case& row : cases) {
         TestRun run;
         run.app.menu.progress = 3;
         run.app.game.level.index = row.sector;
         run.app.game.cycle = row.cycle;
-        run.app.game.ending = row.ending;
+        run.app.game.boss_down = row.boss_down;
         EXPECT_EQ(run.step(0.001).progress, row.saved) << row.sector;
         EXPECT_FALSE(run.step(0.001).progress);
     }

@@ -1,10 +1,13 @@
 #include "app/main_files.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/text.h"
 #include "net/peers.h"
 #include "platform/files.h"
+#include "platform/system.h"
 
 namespace {
 
@@ -32,7 +35,10 @@ SavedFiles saved_files_read() {
 }
 
 void small_file_write(std::string_view name, std::string_view text) {
-    if (const auto folder = data_folder_path()) (void)file_write(*folder / name, text);
+    const auto folder = data_folder_path();
+    if (!folder) return;
+    const auto written = file_write(*folder / name, text);
+    if (!written) console_line(fmt::format("cannot write {}: {}", name, written.error()));
 }
 
 void progress_save(uint32_t progress) {

@@ -19,7 +19,8 @@ SavedFiles saved_files_read();
 constexpr std::string_view NAME_FILE = "name.txt";
 constexpr std::string_view ZOOM_FILE = "zoom.txt";
 
-// Replaces one of them. When the disk refuses, the old one stays and the game goes on.
+// Replaces one of them. When the disk refuses, the console says so, the old one
+// stays and the game goes on.
 void small_file_write(std::string_view name, std::string_view text);
 
 // Keeps the furthest sector reached, also by another game that is open at the same time.

@@ -67,6 +67,7 @@ bool frame_run(App& app, Display& display, Reports& reports) {
 // The others are told before the window disappears.
 void app_shutdown(App& app) {
     look_save_file(app.look);
+    progress_save(app.menu.progress);  // the disk may have refused it before
     audio_stop();
     session_leave(app.net);
 }

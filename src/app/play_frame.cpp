@@ -300,8 +300,7 @@ void title_step(App& app, double seconds, uint32_t ticks, FrameOutput& out) {
 
 // None in a generated sector, which no cycle counts.
 std::optional<uint32_t> progress_reached(const Game& game) {
-    const bool cycle_is_won = ending_is_shown(game);
-    if (cycle_is_won) return std::min(game.cycle, 999u) * CYCLE_SECTORS;
+    if (cycle_is_won(game)) return std::min(game.cycle, 999u) * CYCLE_SECTORS;
     if (game.level.index >= CYCLE_SECTORS) return {};
     return std::min(std::max(game.cycle, 1u) - 1, 999u) * CYCLE_SECTORS + game.level.index;
 }
