@@ -3,6 +3,9 @@
 #include <SDL.h>
 #include <dlfcn.h>
 
+// Frames that the device takes at once. With less, sound servers leave gaps.
+constexpr uint16_t DEVICE_FRAMES = 1024;
+
 // Chunks between two looks for another device: a second.
 constexpr uint32_t SEARCH_INTERVAL = 100;
 
@@ -30,7 +33,7 @@ SDL_AudioDeviceID device_open() {
     wanted.freq = SOUND_RATE;
     wanted.format = AUDIO_S16SYS;
     wanted.channels = 2;
-    wanted.samples = SOUND_CHUNK;
+    wanted.samples = DEVICE_FRAMES;
     const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, false, &wanted, nullptr, 0);
     if (device) SDL_PauseAudioDevice(device, false);
     return device;

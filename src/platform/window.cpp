@@ -292,7 +292,10 @@ WindowHandle window_open(const WindowOptions& options) {
         area = {centred, centred, std::min(options.width, monitor.w),
                 std::min(options.height, monitor.h)};
     }
-    const uint32_t style = options.fullscreen ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE;
+    uint32_t style = options.fullscreen ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE;
+    // With its frame it would reach beyond the monitor; the window manager knows the room there is.
+    const bool is_too_large = options.width >= monitor.w || options.height >= monitor.h;
+    if (!options.fullscreen && is_too_large) style |= SDL_WINDOW_MAXIMIZED;
     SDL_Window* handle =
         SDL_CreateWindow(options.title.c_str(), area.x, area.y, area.w, area.h, style);
     if (!handle) return nullptr;
@@ -318,7 +321,7 @@ void window_update(GameWindow& window) {
 
 float picture_scale(Vec2 window, Vec2 picture) {
     const float fit = std::min(window.x / picture.x, window.z / picture.z);
-    return fit >= 1 ? std::floor(fit) : fit;
+    return fit >= 2 ? std::floor(fit) : fit;
 }
 
 bool window_show(GameWindow& window, std::span<const uint32_t> pixels, int width, int height,

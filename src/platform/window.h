@@ -74,8 +74,8 @@ WindowHandle window_open(const WindowOptions& options);
 // Waits until the frame interval has passed since the last update, then takes in what happened.
 void window_update(GameWindow& window);
 
-// How many times larger a picture is shown in the middle of a window: a whole number, or less than
-// 1 where not even the picture itself fits.
+// How many times larger a picture is shown in the middle of a window: a whole number, except where
+// it does not fit twice and would be lost in a small one.
 float picture_scale(Vec2 window, Vec2 picture);
 
 // Shows a picture of 0x00RRGGBB, rows `stride` pixels apart, as large as picture_scale says, with
