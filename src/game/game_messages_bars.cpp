@@ -28,7 +28,7 @@ struct Fighter {
     bool alive = false;
 };
 
-float health_share(const Fighter& fighter) {
+float health_share(const auto& fighter) {
     return float(std::max(fighter.health, 0)) / float(std::max(fighter.max_health, 1));
 }
 
@@ -42,7 +42,7 @@ bool has_weaker_namesake(const Game& game, std::span<const uint8_t> guards, cons
     return std::ranges::any_of(game.machines, [&](const Machine& other) {
         return other.alive && is_called_like(other, machine) &&
                (is_boss_kind(other.kind) || list_has(guards, other.id)) &&
-               other.health * machine.max_health < machine.health * other.max_health &&
+               health_share(other) < health_share(machine) &&
                length(ground(other.pos) - marine) < MACHINE_BAR_REACH;
     });
 }
