@@ -8,8 +8,10 @@ set(webgpu_archive ${CMAKE_BINARY_DIR}/${webgpu_package}-${webgpu_version}.tgz)
 
 if(NOT EXISTS ${webgpu_archive})
     message(STATUS "Fetching ${webgpu_package}")
+    # With a cache of its own, since not everybody has a home folder to write to.
     execute_process(
         COMMAND npm pack ${webgpu_package}@${webgpu_version} --loglevel=error
+            --cache=${CMAKE_BINARY_DIR}/npm
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR}
         OUTPUT_QUIET
         COMMAND_ERROR_IS_FATAL ANY)

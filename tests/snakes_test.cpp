@@ -157,8 +157,8 @@ TEST(Snakes, ASerpentDiesVentByVent) {
     EXPECT_GT(glanced_off, 5);
     EXPECT_FALSE(serpent.alive);
     EXPECT_EQ(serpent.parts.broken_zones & 31, 31) << "its vents first, then the furnace";
-    for (int tick = 0; tick < 600; ++tick) game_step(game, {}, {});
-    EXPECT_EQ(serpent.body->spine.pieces.size(), 24u) << "it has fallen apart";
+    for (int tick = 0; tick < 300; ++tick) game_step(game, {}, {});
+    EXPECT_EQ(game.machines[0].body->spine.pieces.size(), 24u) << "it has fallen apart";
 }
 
 TEST(Snakes, TheBossOfTheBoreLiesInTheOpenAndWakes) {

@@ -52,7 +52,10 @@ packages_for_drawing() {
 # Builds the named targets, or everything.
 build() {
     local folder=$house/build/release
-    [ -f "$folder/build.ninja" ] || cmake -S "$house" -B "$folder" -G Ninja >&2
+    # A moved or copied folder still builds in its old place.
+    [ -f "$folder/build.ninja" ] &&
+        grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$house" "$folder/CMakeCache.txt" ||
+        cmake --fresh -S "$house" -B "$folder" -G Ninja >&2
     cmake --build "$folder" ${1:+--target "$@"} >&2
 }
 

@@ -201,7 +201,10 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
 
 int run_bots_show(Words words) {
     const auto options = run_options(words);
-    if (!options) return 1;
+    if (!options) {
+        fmt::print("'{}' is nothing that bots can be told\n", fmt::join(words, " "));
+        return 1;
+    }
     bool good = true;
     for (const uint32_t sector : options->sectors)
         for (uint32_t i = 0; i < options->seeds; ++i)
