@@ -145,6 +145,38 @@ TEST(Window, PictureGrowsByWholePixels) {
     EXPECT_EQ(shows(105, 89), 0u);
 }
 
+TEST(Window, PictureThatDoesNotFitTwiceFillsTheWindowEvenly) {
+    test_display_start();
+    WindowHandle window = window_open({.title = "small picture", .width = 80, .height = 60});
+    ASSERT_TRUE(window);
+    // Three lines, as letters have them, become one and a half pixels wide wherever they stand.
+    std::vector<uint32_t> pixels(50 * 40);
+    for (size_t x : {0, 25, 49})
+        for (size_t y = 0; y < 40; ++y) pixels[x + y * 50] = 0x6400C8;
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(window_show(*window, pixels, 50, 40, 50));
+    for (int y : {0, 31, 59}) {
+        for (int x : {0, 35, 74}) {
+            uint32_t red = 0, blue = 0;
+            for (int i = 0; i < 6; ++i) {
+                const uint32_t pixel =
+                    test_display_pixel((1280 - 80) / 2 + x + i, (1024 - 60) / 2 + y);
+                red += pixel >> 16;
+                blue += pixel & 0xFF;
+            }
+            EXPECT_EQ(red, 150u) << x << " " << y;
+            EXPECT_EQ(blue, 300u) << x << " " << y;
+        }
+    }
+}
+
+TEST(Window, LeavesRoomForItsFrame) {
+    test_display_start();
+    WindowHandle window = window_open({.title = "large", .width = 1000, .height = 1020});
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window_input(*window).width, 1000);
+    EXPECT_LE(window_input(*window).height, 1024 - 40);  // title bars are up to 40 pixels high
+}
+
 TEST(Window, FullScreenCoversTheMonitor) {
     test_display_start();
     WindowHandle window = window_open({.title = "small", .width = 320, .height = 200});

@@ -17,6 +17,7 @@ using Seconds = std::chrono::duration<float>;
 constexpr auto REPEAT_DELAY = std::chrono::milliseconds(250);
 constexpr auto REPEAT_INTERVAL = std::chrono::milliseconds(50);
 constexpr int WHEEL_NOTCH = 120;  // fine wheels turn in parts of a notch
+constexpr int FRAME_ROOM = 48;    // pixels for a title bar and borders
 
 // A key that types, from its press to its release.
 struct TypingKey {
@@ -115,6 +116,36 @@ bool video_start() {
     }
     SDL_StopTextInput();  // an input method may swallow keys
     return true;
+}
+
+struct Placing {
+    SDL_Rect area;
+    uint32_t style;
+};
+
+Placing placing_full(const WindowOptions& options) {
+    Placing placing{{}, SDL_WINDOW_BORDERLESS};
+    SDL_GetDisplayBounds(options.monitor, &placing.area);
+    return placing;
+}
+
+// A window too large for the room opens maximised, since the window manager alone knows the exact
+// frame. Its size is what the player gets who makes it smaller.
+Placing placing_framed(const WindowOptions& options) {
+    const int centred = int(SDL_WINDOWPOS_CENTERED_DISPLAY(options.monitor));
+    Placing placing{
+        {centred, centred, options.width, options.height},
+        SDL_WINDOW_RESIZABLE
+    };
+    SDL_Rect room;  // beside the panels
+    if (SDL_GetDisplayUsableBounds(options.monitor, &room) != 0) return placing;
+    const int width = std::min(options.width, room.w - FRAME_ROOM);
+    const int height = std::min(options.height, room.h - FRAME_ROOM);
+    if (width == options.width && height == options.height) return placing;
+    return {
+        {centred, centred, width, height},
+        SDL_WINDOW_RESIZABLE | SDL_WINDOW_MAXIMIZED
+    };
 }
 
 void icon_set(SDL_Window* handle, std::vector<uint32_t> icon) {
@@ -263,6 +294,31 @@ void input_update(GameWindow& window) {
     window.wheel_parts %= WHEEL_NOTCH;
 }
 
+// One pixel of a stretched line: the pixel of the picture that it begins in, and how much of it, in
+// parts of 256, lies in the next one.
+struct Stretched {
+    int from;
+    uint32_t next;
+};
+
+std::vector<Stretched> line_stretch(int length, int shown) {
+    std::vector<Stretched> line;
+    for (int i = 0; i < shown; ++i) {
+        const int from = i * length / shown;
+        const int beyond = std::max((i + 1) * length - (from + 1) * shown, 0);
+        line.push_back({from, uint32_t(beyond * 256 / length)});
+    }
+    return line;
+}
+
+uint32_t colours_mix(uint32_t a, uint32_t b, uint32_t part) {
+    constexpr uint32_t RED_BLUE = 0xFF00FF, GREEN = 0x00FF00;
+    const uint32_t red_blue = (a & RED_BLUE) * (256 - part) + (b & RED_BLUE) * part;
+    const uint32_t green = (a & GREEN) * (256 - part) + (b & GREEN) * part;
+    return (red_blue >> 8 & RED_BLUE) | (green >> 8 & GREEN);
+}
+
+// Between whole scales pixels are mixed where they meet: letters keep strokes of one width.
 void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int width, int height,
                   int stride) {
     SDL_FillRect(&target, nullptr, 0);
@@ -272,11 +328,20 @@ void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int wid
     const int shown_height = std::min(int(float(height) * scale), target.h);
     const int left = (target.w - shown_width) / 2;
     const int top = (target.h - shown_height) / 2;
+    const std::vector<Stretched> columns = line_stretch(width, shown_width);
+    const std::vector<Stretched> rows = line_stretch(height, shown_height);
+    std::vector<uint32_t> mixed(size_t(width) + 1);  // the last column has a neighbour too
     for (int y = 0; y < shown_height; ++y) {
-        const uint32_t* from = &pixels[size_t(y * height / shown_height) * size_t(stride)];
+        const auto [from, next] = rows[size_t(y)];
+        const uint32_t* upper = &pixels[size_t(from) * size_t(stride)];
+        const uint32_t* lower = next ? upper + stride : upper;
+        for (int x = 0; x < width; ++x) mixed[size_t(x)] = colours_mix(upper[x], lower[x], next);
         auto* row = static_cast<uint8_t*>(target.pixels) + (top + y) * target.pitch;
         auto* to = reinterpret_cast<uint32_t*>(row) + left;
-        for (int x = 0; x < shown_width; ++x) to[x] = from[x * width / shown_width];
+        for (const Stretched& column : columns) {
+            const uint32_t* here = &mixed[size_t(column.from)];
+            *to++ = colours_mix(here[0], here[1], column.next);
+        }
     }
 }
 
@@ -284,18 +349,7 @@ void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int wid
 
 WindowHandle window_open(const WindowOptions& options) {
     if (!video_start()) return nullptr;
-    const int centred = int(SDL_WINDOWPOS_CENTERED_DISPLAY(options.monitor));
-    SDL_Rect monitor{0, 0, options.width, options.height};
-    SDL_GetDisplayBounds(options.monitor, &monitor);
-    SDL_Rect area = monitor;
-    if (!options.fullscreen) {
-        area = {centred, centred, std::min(options.width, monitor.w),
-                std::min(options.height, monitor.h)};
-    }
-    uint32_t style = options.fullscreen ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE;
-    // With its frame it would reach beyond the monitor; the window manager knows the room there is.
-    const bool is_too_large = options.width >= monitor.w || options.height >= monitor.h;
-    if (!options.fullscreen && is_too_large) style |= SDL_WINDOW_MAXIMIZED;
+    const auto [area, style] = options.fullscreen ? placing_full(options) : placing_framed(options);
     SDL_Window* handle =
         SDL_CreateWindow(options.title.c_str(), area.x, area.y, area.w, area.h, style);
     if (!handle) return nullptr;

@@ -39,7 +39,7 @@ struct Monitor {
 
 struct WindowOptions {
     std::string title{};
-    int width = 0;  // of the picture, without the frame; at most that of the monitor
+    int width = 0;  // of the picture, without the frame; maximised where there is less room
     int height = 0;
     bool fullscreen = false;  // covers the monitor, whatever the size above
     int monitor = 0;
