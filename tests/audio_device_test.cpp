@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <array>
 #include <chrono>
 #include <filesystem>
 #include <functional>
 #include <thread>
 
+#include "platform/sound.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -51,4 +53,21 @@ TEST(AudioDevice, PlaysOnWhateverTheGameAndTheCardDo) {
     audio_stop();
     audio_stop();
     EXPECT_FALSE(AUDIO_LIVE);
+}
+
+// What sound servers need to play without gaps, and no rest that would fall short the next time.
+TEST(AudioDevice, TakesTwoWholeChunksAtOnce) {
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "/dev/null", 1);
+    const SoundHandle output = sound_open();
+    ASSERT_TRUE(output);
+    const std::array<SoundFrame, SOUND_CHUNK> chunk{};
+    for (int i = 0; i < 20; ++i) ASSERT_TRUE(sound_write(*output, chunk));
+    size_t before = sound_waiting(*output);
+    EXPECT_TRUE(comes_true([&] {
+        const size_t waiting = sound_waiting(*output);
+        EXPECT_EQ((before - waiting) % (2 * SOUND_CHUNK), 0u);
+        before = waiting;
+        return waiting == 0;
+    }));
 }

@@ -3,8 +3,9 @@
 #include <SDL.h>
 #include <dlfcn.h>
 
-// Frames that the device takes at once. With less, sound servers leave gaps.
-constexpr uint16_t DEVICE_FRAMES = 1024;
+// Frames that the device takes at once. With fewer, sound servers leave gaps. Whole chunks, since a
+// rest in the queue is too little for the next time and lost to whoever fills it late.
+constexpr uint16_t DEVICE_FRAMES = 2 * SOUND_CHUNK;
 
 // Chunks between two looks for another device: a second.
 constexpr uint32_t SEARCH_INTERVAL = 100;
