@@ -299,6 +299,7 @@ void input_update(GameWindow& window) {
 struct Stretched {
     int from;
     uint32_t next;
+    bool operator==(const Stretched&) const = default;
 };
 
 std::vector<Stretched> line_stretch(int length, int shown) {
@@ -332,12 +333,16 @@ void picture_draw(SDL_Surface& target, std::span<const uint32_t> pixels, int wid
     const std::vector<Stretched> rows = line_stretch(height, shown_height);
     std::vector<uint32_t> mixed(size_t(width) + 1);  // the last column has a neighbour too
     for (int y = 0; y < shown_height; ++y) {
+        auto* row = static_cast<uint8_t*>(target.pixels) + (top + y) * target.pitch;
+        auto* to = reinterpret_cast<uint32_t*>(row) + left;
+        if (y > 0 && rows[size_t(y)] == rows[size_t(y - 1)]) {
+            std::copy_n(reinterpret_cast<uint32_t*>(row - target.pitch) + left, shown_width, to);
+            continue;
+        }
         const auto [from, next] = rows[size_t(y)];
         const uint32_t* upper = &pixels[size_t(from) * size_t(stride)];
         const uint32_t* lower = next ? upper + stride : upper;
         for (int x = 0; x < width; ++x) mixed[size_t(x)] = colours_mix(upper[x], lower[x], next);
-        auto* row = static_cast<uint8_t*>(target.pixels) + (top + y) * target.pitch;
-        auto* to = reinterpret_cast<uint32_t*>(row) + left;
         for (const Stretched& column : columns) {
             const uint32_t* here = &mixed[size_t(column.from)];
             *to++ = colours_mix(here[0], here[1], column.next);
