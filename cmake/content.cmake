@@ -25,7 +25,8 @@ function(content_family family)
         OUTPUT ${CONTENT_DIR}/${family}.S
         COMMAND forge_${family} ${CONTENT_DIR} ${CMAKE_SOURCE_DIR}/assets
         DEPENDS forge_${family} ${ARGN}
-        COMMENT "Making the ${family}")
+        COMMENT "Making the ${family}"
+        VERBATIM)
     target_sources(content PRIVATE ${CONTENT_DIR}/${family}.S)
 endfunction()
 
@@ -59,7 +60,8 @@ add_custom_command(
     COMMAND ${CMAKE_COMMAND} -D SOURCE_DIR=${CMAKE_SOURCE_DIR} -D OUT=${CONTENT_DIR}/build_id.cpp
         -P ${CMAKE_SOURCE_DIR}/cmake/build_id.cmake
     DEPENDS ${everything} ${CMAKE_SOURCE_DIR}/cmake/build_id.cmake
-    COMMENT "Naming the build")
+    COMMENT "Naming the build"
+    VERBATIM)
 target_sources(content PRIVATE ${CONTENT_DIR}/build_id.cpp)
 
 # Names and numbers of all sounds, as a header.
@@ -72,7 +74,8 @@ add_custom_command(
     OUTPUT ${SOUND_TABLE}
     COMMAND forge_sound_table ${SOUND_TABLE} ${CMAKE_SOURCE_DIR}/assets
     DEPENDS forge_sound_table ${sound_listings}
-    COMMENT "Listing the sounds")
+    COMMENT "Listing the sounds"
+    VERBATIM)
 add_custom_target(sound_table DEPENDS ${SOUND_TABLE})
 
 # The recordings take longest of all content, so their program is built for speed. It keeps them in

@@ -15,6 +15,7 @@ if(NOT EXISTS ${webgpu_archive})
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR}
         OUTPUT_QUIET
         COMMAND_ERROR_IS_FATAL ANY)
+    file(REMOVE_RECURSE ${CMAKE_BINARY_DIR}/npm)
 endif()
 file(SHA256 ${webgpu_archive} hash)
 if(NOT hash STREQUAL webgpu_hash)

@@ -1,11 +1,14 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "platform/files.h"
+#include "temporary_folder.h"
 
 namespace fs = std::filesystem;
 
@@ -69,4 +72,23 @@ TEST(House, IncludesPointDownwards) {
         }
     }
     EXPECT_GT(includes, 0);
+}
+
+// What a copied build folder was configured for is the old house.
+TEST(House, IsConfiguredAfreshWhereItHasMovedTo) {
+    const TemporaryFolder house;
+    const fs::path build = house.path / "build/release";
+    const fs::path tools = program_folder()->parent_path().parent_path() / "tools";
+    fs::create_directories(build);
+    std::ofstream(build / "build.ninja") << "\n";
+    std::ofstream(house.path / "script") << fmt::format(
+        "house='{}'; . '{}/house.sh'; cmake() {{ [ $1 != --fresh ] || exit 7; }}; build",
+        house.path.string(), tools.string());
+    const std::string command = fmt::format("bash '{}/script'", house.path.string());
+    for (const bool has_moved : {true, false}) {
+        std::ofstream(build / "CMakeCache.txt")
+            << "CMAKE_HOME_DIRECTORY:INTERNAL=" << house.path.string() << (has_moved ? "-old" : "")
+            << "\n";
+        EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), has_moved ? 7 : 0);
+    }
 }

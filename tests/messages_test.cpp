@@ -146,10 +146,11 @@ TEST(Messages, BarOfAGuardDoesNotGoToAStrongerOneOfItsName) {
     Machine& second = game.machines[1];
     game.level.doors[0].locked = true;
     game.level.doors[0].wardens = {first.id, second.id};
+    for (Machine* guard : {&first, &second}) guard->health = guard->max_health = 100'000;
     boss_bar_step(game, TICK);
     const std::pair<Machine*, int> wounds[] = {
-        {&first,  20}, // of 40
-        {&second, 30},
+        {&first,  50'000},
+        {&second, 75'000},
     };
     for (const auto& [guard, health] : wounds) {
         guard->health = health;
@@ -160,7 +161,7 @@ TEST(Messages, BarOfAGuardDoesNotGoToAStrongerOneOfItsName) {
     first.alive = false;
     first.health = 0;
     boss_bar_step(game, TICK);
-    second.health = 29;
+    second.health = 74'000;
     boss_bar_step(game, TICK);
     EXPECT_EQ(game.hud.boss_bar->id, second.id);
 }

@@ -5,6 +5,7 @@
 #include <array>
 #include <csignal>
 #include <cstdio>
+#include <functional>
 
 #include "base/text.h"
 #include "platform/files.h"
@@ -18,11 +19,11 @@ struct ProgramEnd {
     int exit_code = -1;
 };
 
-// Starts the game with that environment and waits for its end. It is asked to end once it has said
-// the words, unless it ends by itself.
-ProgramEnd program_run(std::string_view environment, std::string_view words, std::string_view says,
-                       bool ends_itself) {
-    const TemporaryFolder folder;
+// Starts the game with its files in that folder and waits for its end. Once it has said the words,
+// its process is handed on.
+ProgramEnd program_run(const TemporaryFolder& folder, std::string_view environment,
+                       std::string_view words, std::string_view says,
+                       const std::function<void(pid_t)>& act) {
     // The first line is the number of the process.
     const std::string command = fmt::format(
         "echo $$; export LOCALAPPDATA={}; exec env {} '{}' {} 2>&1", folder.path.string(),
@@ -35,7 +36,7 @@ ProgramEnd program_run(std::string_view environment, std::string_view words, std
     while (std::fgets(line.data(), line.size(), output)) {
         if (end.said || !std::string_view(line.data()).contains(says)) continue;
         end.said = true;
-        if (!ends_itself) kill(process, SIGTERM);
+        act(process);
     }
     end.exit_code = WEXITSTATUS(pclose(output));
     return end;
@@ -59,8 +60,24 @@ TEST(Program, SaysWhatIsMissingAndEndsInGoodOrder) {
         {"LOCALAPPDATA=/proc/nowhere",    "--nonsense --port x --headless 1", "NET end",                 true,  0},
     };
     for (const auto& [environment, words, says, ends_itself, exit_code] : cases) {
-        const ProgramEnd end = program_run(environment, words, says, ends_itself);
+        const TemporaryFolder folder;
+        const ProgramEnd end = program_run(folder, environment, words, says, [&](pid_t process) {
+            if (!ends_itself) kill(process, SIGTERM);
+        });
         EXPECT_TRUE(end.said) << says;
         EXPECT_EQ(end.exit_code, exit_code) << says;
     }
+}
+
+TEST(Program, SavesAtItsEndTheProgressThatTheDiskRefused) {
+    test_display_start();
+    const TemporaryFolder folder;
+    const std::filesystem::path files = folder.path / "Vantrell";
+    ASSERT_TRUE(file_write(files, "no folder"));
+    program_run(folder, "VK_ICD_FILENAMES=/nowhere", "--sector 4 --mute", "cannot write progress",
+                [&](pid_t process) {
+                    std::filesystem::remove(files);
+                    kill(process, SIGTERM);
+                });
+    EXPECT_EQ(file_read(files / "progress.txt"), "1 4");
 }

@@ -49,13 +49,16 @@ packages_for_drawing() {
     fi
 }
 
+# False also when the house has been moved or copied since: the folder would build the old one.
+is_configured() {
+    [ -f "$1/build.ninja" ] &&
+        grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$house" "$1/CMakeCache.txt"
+}
+
 # Builds the named targets, or everything.
 build() {
     local folder=$house/build/release
-    # A moved or copied folder still builds in its old place.
-    [ -f "$folder/build.ninja" ] &&
-        grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$house" "$folder/CMakeCache.txt" ||
-        cmake --fresh -S "$house" -B "$folder" -G Ninja >&2
+    is_configured "$folder" || cmake --fresh -S "$house" -B "$folder" -G Ninja >&2
     cmake --build "$folder" ${1:+--target "$@"} >&2
 }
 

@@ -138,7 +138,10 @@ bool hand_step(HandRun& run, const std::string& line) {
 
 int hand_show(Words words) {
     const auto sector = words.size() == 2 ? text_number<uint32_t>(words[1]) : 0;
-    if (words.empty() || words.size() > 2 || !sector) return 1;
+    if (words.empty() || words.size() > 2 || !sector) {
+        fmt::print(stderr, "it takes a folder, and the number of a sector\n");
+        return 1;
+    }
     std::filesystem::create_directories(words[0]);
     HandRun run{.app = app_new({.sector = sector}, {}),
                 .screen = offscreen_open(WIDTH, HEIGHT, ROWS),

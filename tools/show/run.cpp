@@ -198,7 +198,10 @@ bool tape_word(TapeRun& run, const std::string& word) {
 int run_show(Words words) {
     if (list_has(words, "--bot")) return run_bots_show(words);
     const auto sector = words.empty() ? std::nullopt : text_number<uint32_t>(words[0]);
-    if (!sector) return 1;
+    if (!sector) {
+        fmt::print("a marine needs a sector first\n");
+        return 1;
+    }
     TapeRun run{.game = game_new(0)};
     sector_enter(run.game, level_build(*sector), false);
     run.rows = run_map(run.game.level);

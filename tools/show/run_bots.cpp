@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <expected>
 #include <limits>
 #include <optional>
 #include <string>
@@ -38,13 +39,15 @@ struct RunOptions {
     std::string pictures{};    // the folder that they go to
 };
 
-std::optional<RunOptions> run_options(Words words) {
+// Or what is wrong with the words.
+std::expected<RunOptions, std::string> run_options(Words words) {
     RunOptions options;
     const auto number = [&](size_t i) {
         return i < words.size() ? text_number<uint32_t>(words[i]) : std::nullopt;
     };
     for (size_t i = 0; i < words.size(); ++i) {
         const std::string& word = words[i];
+        const auto wrong = std::unexpected(fmt::format("bots do not understand '{}'", word));
         if (word == "--bot") continue;
         if (word == "--tell") {
             options.tells = true;
@@ -61,22 +64,28 @@ std::optional<RunOptions> run_options(Words words) {
                 options.sectors.push_back(sector);
         } else if (const auto sector = number(i)) {
             options.sectors.push_back(*sector);
-        } else if (word == "--pictures") {
-            const auto every = number(++i);
-            if (!every || *every == 0 || ++i >= words.size()) return {};
-            options.pictures_every = float(*every);
+        } else if (const auto value = number(++i); !value) {
+            return wrong;
+        } else if (word == "--pictures" && *value > 0 && ++i < words.size()) {
+            options.pictures_every = float(*value);
             options.pictures = words[i];
-        } else if (const auto value = number(++i)) {
-            if (word == "--bots") options.bots = std::clamp(*value, 1u, 4u);
-            if (word == "--seed") options.first_seed = *value;
-            if (word == "--seeds") options.seeds = *value;
-            if (word == "--cycle") options.cycle = std::max(*value, 1u);
-            if (word == "--watch") options.watch_from = float(*value);
-            if (word == "--minutes") options.minutes = float(*value);
+        } else if (word == "--bots") {
+            options.bots = std::clamp(*value, 1u, 4u);
+        } else if (word == "--seed") {
+            options.first_seed = *value;
+        } else if (word == "--seeds") {
+            options.seeds = *value;
+        } else if (word == "--cycle") {
+            options.cycle = std::max(*value, 1u);
+        } else if (word == "--watch") {
+            options.watch_from = float(*value);
+        } else if (word == "--minutes") {
+            options.minutes = float(*value);
         } else {
-            return {};
+            return wrong;
         }
     }
+    if (options.sectors.empty()) return std::unexpected("bots need a sector, or 'all'");
     return options;
 }
 
@@ -202,7 +211,7 @@ bool bots_play(const RunOptions& options, uint32_t sector, uint32_t seed) {
 int run_bots_show(Words words) {
     const auto options = run_options(words);
     if (!options) {
-        fmt::print("'{}' is nothing that bots can be told\n", fmt::join(words, " "));
+        fmt::print("{}\n", options.error());
         return 1;
     }
     bool good = true;
