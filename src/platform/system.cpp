@@ -1,5 +1,6 @@
 #include "platform/system.h"
 
+#include <SDL.h>
 #include <pthread.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -49,6 +50,7 @@ std::thread thread_start(const std::string& name, std::function<void()> body) {
         std::thread thread([body = std::move(body)] {
             fatal_thread_begin();
             body();
+            SDL_TLSCleanup();  // SDL keeps its errors for each thread
         });
         pthread_setname_np(thread.native_handle(), name.substr(0, 15).c_str());
         return thread;
