@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <set>
 
 #include "base/random.h"
 #include "game/fog.h"
@@ -140,6 +141,52 @@ TEST(Hosting, WhoStartsACrashedGameAgainIsTheSameMarine) {
         EXPECT_EQ(play.marine(3)->health, 40);
         EXPECT_EQ(play.game.players.size(), 4u);
     }
+}
+
+// What the old connection held back arrives just before the new request, and the goodbye after it.
+TEST(Hosting, WhoseLineFailedIsNoNamesake) {
+    for (const bool is_heard_again : {true, false}) {
+        Hosting play;
+        for (const char* name : {"ann", "bob"}) play.join(name);
+        play.marine(1)->health = 40;
+        NetClient old = std::move(play.guests.front());
+        play.guests.erase(play.guests.begin());
+        play.frames(9 * 60);
+        if (is_heard_again) client_send_inputs(old, {{.sequence = 2}}, play.now);
+        play.guests.push_back(net_client_new(udp_socket_bind(0, IpFamily::v4).value().link,
+                                             play.address, "ann", old.build));
+        NetClient& back = play.guests.back();
+        for (int i = 0; i < 3; ++i)  // so were these
+            back.link->send(back.host, datagram_write(JoinRequest{back.build, back.name}));
+        play.frames(30);
+        client_leave(old);
+        play.frames(30);
+        ASSERT_EQ(back.seat, 1);
+        EXPECT_EQ(play.marine(1)->health, 40);
+        EXPECT_EQ(play.game.players.size(), 3u);
+    }
+}
+
+TEST(Hosting, NamesakesAreMarinesOfTheirOwn) {
+    Hosting play;
+    const auto healths = [&] {
+        std::multiset<int> all;
+        for (const Player& marine : play.game.players) all.insert(marine.health);
+        return all;
+    };
+    for (const int health : {40, 50, 60}) {
+        const NetClient& guest = play.join("user");
+        play.frames(150);
+        ASSERT_TRUE(guest.welcomed) << "soon";
+        play.marine(guest.seat)->health = health;
+    }
+    const auto before = healths();
+    for (int i = 0; i < 2; ++i) play.leave("USER");
+    for (int i = 0; i < 2; ++i) {
+        play.join("user");
+        play.frames(150);
+    }
+    EXPECT_EQ(healths(), before);
 }
 
 // Somebody else has sat in the seat meanwhile.

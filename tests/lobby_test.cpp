@@ -7,12 +7,14 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <thread>
 
 #include "base/json.h"
 #include "base/text.h"
 #include "lobby_server/lobby_server.h"
 #include "online/lobby.h"
 #include "platform/http.h"
+#include "platform/websocket.h"
 
 namespace {
 
@@ -132,6 +134,29 @@ TEST(Lobby, StrangersFillItInVain) {
     EXPECT_LT(lobby.book.pipes.size(), 100u) << "each may hold a megabyte";
     EXPECT_EQ(lobby.post("").status, 201);
     EXPECT_EQ(lobby.post(game + "/join").status, 200);
+}
+
+// It may be a goodbye, which nobody repeats.
+TEST(Lobby, WhoCannotKeepUpStillHearsTheLastWord) {
+    const LobbyServer lobby({});
+    const auto enter = [&](std::string_view side) {
+        return websocket_open(fmt::format("ws{}/pipe/{:016x}?side={}&t={:016x}",
+                                          lobby.address().substr(4), 1, side, side.size()));
+    };
+    const auto host = enter("host");
+    const auto guest = enter("joiner");
+    ASSERT_TRUE(host && guest);
+    const auto say = [&](const std::vector<uint8_t>& message) {
+        for (bool is_out = *(*guest)->write(message); !is_out; is_out = *(*guest)->flush())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    for (int i = 0; i < 1000; ++i) say(std::vector<uint8_t>(60000, 1));
+    say({2});
+    std::vector<uint8_t> heard;
+    const Instant start = instant_now();
+    while (heard.size() != 1 && seconds_between(start, instant_now()) < 5)
+        (void)(*host)->read(heard);
+    EXPECT_EQ(heard.size(), 1u);
 }
 
 TEST(Lobby, OneAddressCannotTakeAllItsConnections) {

@@ -121,6 +121,59 @@ TEST(Online, FriendsWhoseLinesFailComeBack) {
     EXPECT_EQ(party[0]->state(), SessionState::hosting);
 }
 
+// The old game is listed again when only its host's line had failed; by then all may follow the
+// heir.
+TEST(Online, WhoLostTheHostWaitsAMomentForTheHeir) {
+    const LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 1);
+    ASSERT_EQ(party.size(), 1u);
+    party[0]->line.fail();  // nobody answers but this test
+    Session& session = *party[0]->net.session;
+    const LobbyEntry old{.id = "old", .version = "test", .players = 2, .most = 4, .open = true};
+    LobbyEntry heir = old;
+    heir.id = "heir";
+    heir.after = "old";
+    heir.seat = 1;
+    const auto goes_to = [&](double since, std::vector<LobbyEntry> list) {
+        const Instant now = instant_now();
+        session.open.reset();
+        session.target.reset();
+        session.state = SessionState::rejoining;
+        session.lost = {.game = "old",
+                        .candidate = 1,
+                        .candidate_since = instant_after(now, -since),
+                        .next_list = instant_after(now, 60)};
+        {
+            const std::lock_guard lock(session.lobby->mutex);
+            session.lobby->messages.push_back(Listed{std::move(list), ListPurpose::rejoin});
+        }
+        online_play_until(party, 1, [] { return true; });
+        return session.target ? session.target->entry.id : "";
+    };
+    EXPECT_EQ(goes_to(1, {old}), "");
+    EXPECT_EQ(goes_to(1, {old, heir}), "heir");
+    EXPECT_EQ(goes_to(5, {old}), "old");
+}
+
+// The heir has never hosted it.
+TEST(Online, WhoIsAwayWhileTheHostLeavesHasItsMarineAgain) {
+    const LobbyServer lobby({});
+    OnlineParty party = online_party_new(lobby, 3);
+    ASSERT_EQ(party.size(), 3u);
+    online_run_begin(party);
+    const std::string name = party[2]->net.name;
+    const auto leave = [&](size_t who, const std::function<bool()>& is_missed) {
+        session_leave(party[who]->net);
+        party.erase(party.begin() + long(who));
+        return online_play_until(party, 20, is_missed);
+    };
+    ASSERT_TRUE(leave(2, [&] { return party[1]->game.players.size() == 2; }));
+    ASSERT_TRUE(leave(0, [&] { return party[0]->state() == SessionState::hosting; }));
+    party.push_back(std::make_unique<OnlineMarine>(lobby.port(), name));
+    EXPECT_TRUE(online_play_until(party, 20, [&] { return online_is_one_game(party); }));
+    EXPECT_EQ(online_run_loss(*party[1]), "");
+}
+
 TEST(Online, TheRightGameIsChosen) {
     const auto entry = [](std::string id, uint32_t players, uint64_t age, std::string after = "",
                           uint8_t seat = 255, std::string version = "v") {

@@ -30,7 +30,6 @@ struct Hearing {
     NetHost& host;
     Instant now{};
     std::vector<SeatEvent> events{};
-    double pause = 0;  // seconds since the last frame, in which nobody could be heard
     int refusals = 0;
 };
 
@@ -105,8 +104,7 @@ void peer_part(Hearing& in, const Peer& gone) {
 // --- What arrives ---
 
 void peer_heard(const Hearing& in, Peer& peer) {
-    if (seconds_between(peer.heard_at, in.now) > DOUBTFUL_SILENCE + in.pause)
-        peer.heard_since = in.now;
+    if (seconds_between(peer.heard_at, in.now) > DOUBTFUL_SILENCE) peer.heard_since = in.now;
     peer.heard_at = in.now;
 }
 
@@ -227,9 +225,7 @@ PlayerInput input_again(Peer& peer) {
 }  // namespace
 
 std::vector<SeatEvent> host_receive(NetHost& host, Instant now) {
-    constexpr double LONGEST_PAUSE = 1;  // in a longer one guests may have given up
-    const double pause = seconds_between(std::exchange(host.received_at, now), now);
-    Hearing in{.host = host, .now = now, .pause = std::min(pause, LONGEST_PAUSE)};
+    Hearing in{.host = host, .now = now};
     for (size_t link = 0; link < host.links.size(); ++link) link_hear(in, link);
     silent_peers_part(in);
     if (!in.events.empty()) host.roster_sent_at.reset();

@@ -34,7 +34,7 @@ void marine_leave(Net& net, Game& game, const SeatEvent& event) {
     local_index_find(game);
 }
 
-// Of namesakes the one that had the seat.
+// Of namesakes the one that had the seat, else the last that left.
 std::optional<DepartedMarine> departed_take(std::vector<DepartedMarine>& departed,
                                             std::string_view name, uint8_t seat) {
     auto found = std::ranges::find_if(departed, [&](const DepartedMarine& marine) {

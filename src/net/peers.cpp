@@ -80,8 +80,8 @@ void host_keep_departed_marine(std::vector<DepartedMarine>& departed, DepartedMa
     std::erase_if(departed, [&](const DepartedMarine& old) {
         return old.name == marine.name && old.player.id == marine.player.id;
     });
-    if (departed.size() == MOST_DEPARTED) departed.erase(departed.begin());
-    departed.push_back(std::move(marine));
+    if (departed.size() == MOST_DEPARTED) departed.pop_back();
+    departed.insert(departed.begin(), std::move(marine));
 }
 
 void host_send(NetHost& host, const Peer& peer, const std::vector<uint8_t>& bytes) {

@@ -56,7 +56,6 @@ struct NetHost {
     std::vector<uint8_t> send_buffer{};
     std::vector<VoicePiece> voice_queue{};
     std::optional<Instant> roster_sent_at{};
-    Instant received_at{};
     uint32_t snapshot_number = 0;
     Traffic traffic{};
 };
@@ -121,7 +120,7 @@ std::vector<RosterEntry> host_roster(const NetHost& host);
 // Whoever joins under that name gets the seat, as long as another one is free for the others.
 void host_reserve_seat(NetHost& host, std::string_view name, uint8_t seat);
 
-// The latest 16 are kept.
+// The latest 16 are kept, the newest first: the same marine may have left several seats.
 void host_keep_departed_marine(std::vector<DepartedMarine>& departed, DepartedMarine marine);
 
 void host_send(NetHost& host, const Peer& peer, const std::vector<uint8_t>& bytes);

@@ -68,6 +68,12 @@ void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
     game.local_index = own == game.players.end() ? 0 : size_t(own - game.players.begin());
 }
 
+// Whoever left the run that was played here may come back to it in the other game.
+bool goes_on_here(const Session& session, const LobbyEntry& other) {
+    return !session.previous_game.empty() ||
+           (session.open && session.open->registration.id == other.after);
+}
+
 void arrival_log(const SessionWork& work, const JoinTarget& target, uint32_t sector) {
     const double arrived = seconds_between(target.since, work.now);
     // The pipe begins to open with the answer.
@@ -95,10 +101,10 @@ void join_complete(SessionWork& work, Snapshot snapshot) {
     session.target.reset();
     const uint8_t seat = target.client->seat;
     arrival_log(work, target, snapshot.sector);
-    own_game_close(work);
     const bool is_back = session.lost.has_value();
+    if (!is_back && !goes_on_here(session, target.entry)) work.net.departed.clear();
+    own_game_close(work);
     session.lost.reset();
-    if (!is_back && session.previous_game.empty()) work.net.departed.clear();  // of another run
     game_enter(work, snapshot, seat);
     if (is_back) return_log(work.game, target.entry.name);
     cycle_banner_step(work.game);  // or it would soon cover the next one

@@ -56,14 +56,15 @@ std::string healed_machine(const std::map<uint32_t, float>& before, const Game& 
     return {};
 }
 
-// Everybody has found another number of them.
-uint32_t secrets_of(const std::string& name) {
-    return 10 + uint32_t(std::ranges::find(NAMES, name) - NAMES.begin());
+// Everybody's begin with another digit, whoever they shoot later.
+uint32_t kills_begun(const std::string& name) {
+    return 1000 * uint32_t(1 + std::ranges::find(NAMES, name) - NAMES.begin());
 }
 
 }  // namespace
 
-OnlineMarine::OnlineMarine(uint16_t lobby, const std::string& name) : line(lobby) {
+OnlineMarine::OnlineMarine(uint16_t lobby, const std::string& name, double delay)
+    : line(lobby, delay) {
     net.name = name;
     net.build = "test";
     net.session = online_session_new({line.address()}, name, net.build, true);
@@ -80,13 +81,13 @@ bool online_play_until(const OnlineParty& party, double seconds,
     return false;
 }
 
-OnlineParty online_party_new(const LobbyServer& lobby, size_t marines) {
+OnlineParty online_party_new(const LobbyServer& lobby, size_t marines, double delay) {
     OnlineParty party;
-    party.push_back(std::make_unique<OnlineMarine>(lobby.port(), NAMES[0]));
+    party.push_back(std::make_unique<OnlineMarine>(lobby.port(), NAMES[0], delay));
     const auto hosts = [&] { return party[0]->state() == SessionState::hosting; };
     if (!online_play_until(party, 20, hosts)) return {};
     while (party.size() < marines)
-        party.push_back(std::make_unique<OnlineMarine>(lobby.port(), NAMES[party.size()]));
+        party.push_back(std::make_unique<OnlineMarine>(lobby.port(), NAMES[party.size()], delay));
     const auto is_full = [&] {
         return std::ranges::all_of(
             party, [&](const auto& marine) { return marine->game.players.size() == marines; });
@@ -110,8 +111,8 @@ void online_run_begin(const OnlineParty& party) {
     sector_enter(game, level_build(SECTOR), true);
     game.run.kills = KILLS;
     for (const auto& marine : party)
-        for (uint32_t i = 0; i < secrets_of(marine->net.name); ++i)
-            stats_add_counter(game, marine->game.local_id, MarineStats::secrets);
+        for (uint32_t i = 0; i < kills_begun(marine->net.name); ++i)
+            stats_add_counter(game, marine->game.local_id, MarineStats::kills);
     online_play_until(party, 10, [&] {
         return std::ranges::all_of(
             party, [](const auto& marine) { return online_run_loss(*marine).empty(); });
@@ -125,9 +126,10 @@ std::string online_run_loss(const OnlineMarine& marine) {
     const Player* own = local_marine(game);
     if (!own || own->gear.owned != ALL_WEAPONS) return "has lost its weapons";
     const auto scores = std::ranges::find(game.stats.run, own->id, &MarineStats::id);
-    if (scores == game.stats.run.end() ||
-        scores->counters[MarineStats::secrets] != secrets_of(marine.net.name))
-        return "has lost its scores";
+    const uint32_t kills =
+        scores == game.stats.run.end() ? 0 : scores->counters[MarineStats::kills];
+    if (kills / 1000 != kills_begun(marine.net.name) / 1000)
+        return fmt::format("has {} kills", kills);
     return {};
 }
 

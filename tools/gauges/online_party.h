@@ -19,7 +19,7 @@ struct OnlineMarine {
     Net net{};
     Game game = game_new(0);
 
-    OnlineMarine(uint16_t lobby, const std::string& name);
+    OnlineMarine(uint16_t lobby, const std::string& name, double delay = 0);
     SessionState state() const { return net.session->state; }
 };
 using OnlineParty = std::vector<std::unique_ptr<OnlineMarine>>;
@@ -27,8 +27,9 @@ using OnlineParty = std::vector<std::unique_ptr<OnlineMarine>>;
 // Everybody plays until it is so. False when the seconds are over first.
 bool online_play_until(const OnlineParty& party, double seconds, const std::function<bool()>& done);
 
-// The first is the host, the others are in its game. Empty when they do not find each other.
-OnlineParty online_party_new(const LobbyServer& lobby, size_t marines);
+// The first is the host, the others are in its game. Empty when they do not find each other. Their
+// lines have that delay, in seconds each way.
+OnlineParty online_party_new(const LobbyServer& lobby, size_t marines, double delay = 0);
 
 // One of them hosts all the others.
 bool online_is_one_game(const OnlineParty& party);

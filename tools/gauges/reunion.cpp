@@ -11,8 +11,10 @@
 
 namespace {
 
-constexpr double LIMIT = 60;  // seconds
-constexpr double STAY = 10;   // whoever is lost has been missed by then
+constexpr double LIMIT = 60;          // seconds
+constexpr double LIMIT_IN_TURN = 15;  // for a line that was dead for a moment
+constexpr double DELAY_IN_TURN = 0.075;
+constexpr double STAY = 10;  // whoever is lost has been missed by then
 
 struct Evening {
     std::optional<LobbyServer> lobby{std::in_place, LobbyOptions{}};
@@ -20,11 +22,12 @@ struct Evening {
     OnlineParty party{};
     Instant start = instant_now();
     std::map<std::string, std::string> states{};  // by name, as last told
-    std::vector<std::string> story{};
+    std::map<std::string, uint8_t> seats{};       // by name, from the beginning
+    Reunion reunion{};
 };
 
 void tell(Evening& evening, const std::string& what) {
-    evening.story.push_back(
+    evening.reunion.story.push_back(
         fmt::format("{:5.1f} {}", seconds_between(evening.start, instant_now()), what));
 }
 
@@ -45,10 +48,10 @@ void play(Evening& evening, double seconds, const std::function<bool()>& done) {
     });
 }
 
-std::optional<double> reunion_wait(Evening& evening) {
+std::optional<double> reunion_wait(Evening& evening, double limit) {
     const Instant start = instant_now();
     std::optional<Instant> since;
-    play(evening, LIMIT + STAY, [&] {
+    play(evening, limit + STAY, [&] {
         if (!online_is_one_game(evening.party)) {
             since.reset();
         } else if (!since) {
@@ -56,19 +59,30 @@ std::optional<double> reunion_wait(Evening& evening) {
         }
         return since && seconds_between(*since, instant_now()) > STAY;
     });
-    if (!since || seconds_between(start, *since) > LIMIT) return {};
+    if (!since || seconds_between(start, *since) > limit) return {};
     return seconds_between(start, *since);
 }
 
 bool run_is_kept(Evening& evening) {
     size_t losers = 0;
     for (const auto& marine : evening.party) {
-        const std::string loss = online_run_loss(*marine);
+        std::string loss = online_run_loss(*marine);
+        const uint8_t seat = marine->game.local_id;
+        if (loss.empty() && seat != evening.seats[marine->net.name])
+            loss = fmt::format("sits in seat {}", seat);
         if (loss.empty()) continue;
         tell(evening, marine->net.name + " " + loss);
         ++losers;
     }
     return losers == 0;
+}
+
+// False when somebody is missing for too long, or has lost something.
+bool reunion_note(Evening& evening, double limit) {
+    auto seconds = reunion_wait(evening, limit);
+    if (!run_is_kept(evening)) seconds.reset();
+    evening.reunion.seconds.push_back(seconds);
+    return seconds.has_value();
 }
 
 // --- Mishaps ---
@@ -96,18 +110,38 @@ std::string marine_kill(Evening& evening, bool is_host) {
     return name;
 }
 
+using Draw = std::function<double(double, double)>;
+
+void lines_fail_in_turn(Evening& evening, const Draw& between) {
+    for (const auto& marine : evening.party) {
+        const double dead = between(8, 12);
+        tell(evening, fmt::format("the line of {} is dead for {:.1f} s", marine->net.name, dead));
+        marine->line.fail();
+        play(evening, dead, [] { return false; });
+        marine->line.mend(false);
+        if (!reunion_note(evening, LIMIT_IN_TURN)) return;
+    }
+}
+
 }  // namespace
 
 Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
     Evening evening;
-    evening.party = online_party_new(*evening.lobby, mishaps.friends);
-    if (evening.party.empty()) return {{}, {"they do not find each other"}};
+    evening.party = online_party_new(*evening.lobby, mishaps.friends,
+                                     mishaps.fails_in_turn ? DELAY_IN_TURN : 0);
+    if (evening.party.empty()) return {{std::nullopt}, {"they do not find each other"}};
     online_run_begin(evening.party);
+    for (const auto& marine : evening.party)
+        evening.seats[marine->net.name] = marine->game.local_id;
     evening.start = instant_now();
     uint32_t random = seed * 2654435761u | 1;
     const auto between = [&](double low, double high) {
         return low + (high - low) * double(random_unit(random));
     };
+    if (mishaps.fails_in_turn) {
+        lines_fail_in_turn(evening, between);
+        return std::move(evening.reunion);
+    }
 
     std::multimap<double, std::function<void()>> plan;  // by seconds from now
     for (int i = 0; i < mishaps.dead_lines; ++i) {
@@ -149,7 +183,6 @@ Reunion reunion_play(const Mishaps& mishaps, uint32_t seed) {
         play(evening, at - seconds_between(evening.start, instant_now()), [] { return false; });
         happen();
     }
-    auto seconds = reunion_wait(evening);
-    if (!run_is_kept(evening)) seconds.reset();
-    return {seconds, std::move(evening.story)};
+    reunion_note(evening, LIMIT);
+    return std::move(evening.reunion);
 }

@@ -13,11 +13,13 @@ struct Mishaps {
     std::optional<double> host_away{};  // seconds until then, else drawn
     bool kills_guest = false;
     bool restarts_lobby = false;
+    bool fails_in_turn = false;  // each line, for 8 to 12 s, and all take 75 ms each way
 };
 
 struct Reunion {
-    // From the last mishap on. None when a minute is not enough, or when somebody has lost the run.
-    std::optional<double> seconds{};
+    // From the last mishap on, and from each line's return when they fail in turn. None when that
+    // is too long, or when somebody has lost the run: a minute is enough, in turn 15 s.
+    std::vector<std::optional<double>> seconds{};
     std::vector<std::string> story{};  // who did what, and when
 };
 

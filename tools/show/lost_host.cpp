@@ -50,7 +50,7 @@ int lost_host_show(Words words) {
 struct Evening {
     std::string name;
     Mishaps mishaps;
-    int times = 0;                  // that it was played
+    int times = 0;                  // that they lost each other
     std::vector<double> seconds{};  // until all were together again, when they were
 };
 const auto USUAL_EVENINGS = std::to_array<Evening>({
@@ -61,6 +61,7 @@ const auto USUAL_EVENINGS = std::to_array<Evening>({
     {"two dead lines",           {.dead_lines = 2}                                            },
     {"all of it",                {.dead_lines = 1, .kills_host = true, .restarts_lobby = true}},
     {"a dead line of two",       {.friends = 2, .dead_lines = 1}                              },
+    {"each line in turn",        {.fails_in_turn = true}                                      },
     {"all of it for two",
      {.friends = 2, .dead_lines = 1, .kills_host = true, .restarts_lobby = true}              },
 });
@@ -100,13 +101,16 @@ int reunion_show(Words words) {
         Evening& evening = evenings[size_t(round) % evenings.size()];
         const Reunion reunion = reunion_play(evening.mishaps, uint32_t(round));
         const std::lock_guard lock(mutex);
-        ++evening.times;
-        if (reunion.seconds) return evening.seconds.push_back(*reunion.seconds);
+        evening.times += int(reunion.seconds.size());
+        for (const auto seconds : reunion.seconds)
+            if (seconds) evening.seconds.push_back(*seconds);
+        if (reunion.seconds.back()) return;
         stories.push_back(
             fmt::format("{} {}:\n{}\n", round, evening.name, fmt::join(reunion.story, "\n")));
     });
     for (const std::string& story : stories) fmt::print("{}\n", story);
-    fmt::print("Within a minute after, all play on in the run that they had\n");
+    fmt::print(
+        "Within a minute after, in turn 15 s, all play on in the run and seats that they had\n");
     for (Evening& evening : evenings) fmt::print("{:28}{}\n", evening.name, times_text(evening));
     return 20 * int(stories.size()) > times;
 }
