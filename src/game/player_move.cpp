@@ -244,8 +244,8 @@ bool leads_into_pool(const Level& level, Vec2 at, Vec2 ahead, Vec2 way) {
     return false;
 }
 
-// Props and machinery are round: at an angle both axes end there. In the air they still stop marines,
-// who may want to land on top, and before a pool too, so that nobody slides in.
+// Props and machinery are round: at an angle both axes end there. In the air they still stop
+// marines, who may want to land on top, and before a pool too, so that nobody slides in.
 bool walk_round(const Level& level, Player& marine, const Wish& wish, Vec2 wind) {
     if (wish.speed <= 0 || !marine.on_ground || marine.pull.active) return false;
     const Vec2 at = ground(marine.pos);
