@@ -51,22 +51,57 @@ TEST(Walking, MarinesClimbStepsAndSlideAlongWalls) {
     }
 }
 
-TEST(Walking, MarinesGoRoundPropsButNotIntoPools) {
+TEST(Walking, MarinesGoRoundBarrelsFromAllSides) {
     for (int side = 0; side < 16; ++side) {
-        Game game = game_from_map("#######/#.....#/#.....#/#.MB..#/#.....#/#.....#/#######");
-        Player& marine = game.players[0];
-        const Vec2 barrel = game.level.props[0].pos;
-        marine.yaw = (float(side) + 0.4f) * TAU / 16;
-        const Vec2 ahead = heading_direction(marine.yaw);
-        marine.pos = at_height(barrel - ahead * 40 + Vec2{-ahead.z, ahead.x} * 4, EYE_HEIGHT);
-        hold(game, {.forward = 1}, 60);
-        EXPECT_GT(dot(ground(marine.pos) - barrel, ahead), 40) << side;
+        for (const float off : {-10, 0, 4}) {
+            Game game = game_from_map("#######/#.....#/#.....#/#.MB..#/#.....#/#.....#/#######");
+            Player& marine = game.players[0];
+            const Vec2 barrel = game.level.props[0].pos;
+            marine.yaw = float(side) * TAU / 16;
+            const Vec2 ahead = heading_direction(marine.yaw);
+            marine.pos = at_height(barrel - ahead * 40 + Vec2{-ahead.z, ahead.x} * off, EYE_HEIGHT);
+            hold(game, {.forward = 1}, 90);
+            EXPECT_GT(dot(ground(marine.pos) - barrel, ahead), 40) << side << " " << off;
+        }
     }
-    Game game = game_from_map("#####/#..~#/#MB~#/#..~#/#####");
-    game.players[0].yaw = 0.1f;
-    game.players[0].pos.z -= 10;
-    hold(game, {.forward = 1}, 120);
-    EXPECT_TRUE(game.players[0].alive);
+}
+
+TEST(Walking, MarinesGoRoundBarrelsByPoolsOnTheDrySide) {
+    struct Case {
+        const char* map;
+        float off;  // from the barrel's middle, toward the last row
+        bool passes;
+    };
+    const Case cases[] = {
+        {"########/#......#/#..MB~~#/#......#/########", 4,  false}, // into the pool
+        {"########/#......#/#..MB..#/#..~~~~#/########", 4,  false}, // along its rim
+        {"########/#......#/#..MB..#/#..~~~~#/########", -4, true },
+    };
+    for (const auto& [map, off, passes] : cases) {
+        Game game = game_from_map(map);
+        Player& marine = game.players[0];
+        marine.pos.z += off;
+        hold(game, {.forward = 1}, 90);
+        EXPECT_TRUE(marine.alive) << map << off;
+        EXPECT_EQ(marine.pos.x > game.level.props[0].pos.x, passes) << map << off;
+    }
+}
+
+TEST(Walking, MarinesStandStillBetweenABarrelAndAWall) {
+    for (int turn = 1; turn <= 14; ++turn) {
+        Game game = game_from_map("######/#M.B.#/#....#/######");
+        Player& marine = game.players[0];
+        game.level.props[0].pos.z -= 25;
+        marine.yaw = -0.1f * float(turn);
+        hold(game, {.forward = 1}, 120);
+        float way = 0;
+        for (int tick = 0; tick < 60; ++tick) {
+            const Vec3 before = marine.pos;
+            hold(game, {.forward = 1}, 1);
+            way += length(marine.pos - before);
+        }
+        EXPECT_LT(way, 1) << turn;
+    }
 }
 
 TEST(Walking, AJumpCountsALittleBeforeTheLanding) {

@@ -69,6 +69,14 @@ constexpr auto CROSSING_HINTS = std::to_array<CrossingHint>({
 });
 static_assert(table_is_complete(CROSSING_HINTS, &CrossingHint::kind));
 
+bool has_drop_within(const Level& level, const Player& marine, int cells) {
+    const Cell at = world_cell_at(ground(marine.pos));
+    for (int z = at.z - cells; z <= at.z + cells; ++z)
+        for (int x = at.x - cells; x <= at.x + cells; ++x)
+            if (world_cell_is_wet(level, {x, z})) return true;
+    return false;
+}
+
 // A slab or bridge that lies across it changes nothing: there are still two sides.
 bool is_over_a_drop(const Level& level, Cell cell) {
     return world_cell_is_wet(level, cell) ||
@@ -112,15 +120,14 @@ bool is_in_the_way(const Game& game, const Player& marine, const CellSet& set, c
 // its very lip, from which one jumps, it stays as long as nothing else has to be read.
 PlaceHint crossing_hint(const Game& game, const Player& marine) {
     const Level& level = game.level;
-    const Cell here = world_cell_at(ground(marine.pos));
     for (const auto& [index, number] : level.bridge_switches) {
         if (index >= level.props.size() || number == 0 || number > level.cell_sets.size()) continue;
         const CellSet& set = level.cell_sets[number - 1];
         const Prop& prop = level.props[index];
         if (set.state >= 0 || !prop.standing || !is_in_the_way(game, marine, set, prop)) continue;
         const std::string_view text = CROSSING_HINTS[size_t(set.kind)].text;
-        if (!world_is_wet_around(level, here, 3)) return {CROSSING + number, text, 4.5f};
-        const float pause = world_is_wet_around(level, here, 1) ? 0 : 15;
+        if (!has_drop_within(level, marine, 3)) return {CROSSING + number, text, 4.5f};
+        const float pause = has_drop_within(level, marine, 1) ? 0 : 15;
         return {DROP + number, text, 4.5f, game.hud.seconds > 0 ? ONCE : pause};
     }
     return {};

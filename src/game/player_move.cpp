@@ -209,50 +209,78 @@ Vec2 wind_at(const Level& level, const Player& marine) {
     return heading_direction(level.storm->heading) * (exposure * STORM_WIND);
 }
 
-// Goes on along the side of a prop or of machinery: they are round, and at an angle both axes of
-// `walk` end there. In the air they still stop marines, who may want to land on top, and by a pool
-// too, so that nobody slides in.
-bool walk_round(const Level& level, Player& marine, Vec2 wind) {
-    const Vec2 at = ground(marine.pos), velocity = ground(marine.velocity);
+bool has_room_at(const Level& level, const Player& marine, Vec2 at) {
     const float feet = marine.pos.y - EYE_HEIGHT;
-    const auto fits = [&](Vec2 spot) {
-        return world_circle_fits(level, spot, MARINE_RADIUS, feet, marine.door_pass);
-    };
-    const Vec2 ahead = at + (wind + velocity) * TICK;
-    if (!marine.on_ground || marine.pull.active || fits(ahead)) return false;
-    const auto body = world_round_body_at(level, ahead, MARINE_RADIUS, feet);
-    if (!body || world_is_wet_around(level, world_cell_at(at), 1)) return false;
+    return world_circle_fits(level, at, MARINE_RADIUS, feet, marine.door_pass);
+}
 
-    const Vec2 outside = way_to(*body, at);
-    const auto along_side = [&](Vec2 way) {
-        return way - outside * std::min(dot(way, outside), 0.0f);
-    };
-    const Vec2 beside = at + along_side(wind + velocity) * TICK;
-    if (!fits(beside)) return false;
-    marine.pos = at_height(beside, marine.pos.y);
-    velocity_set(marine, along_side(velocity));
+// Along the sides of the props and the machinery in the way, toward where the marine wants to go.
+// Between two of them it stands still.
+Vec2 way_round_bodies(const Level& level, const Player& marine, Vec2 way, Vec2 wanted) {
+    constexpr float SLOWEST = 1;  // nobody hangs before the very middle
+    const Vec2 at = ground(marine.pos);
+    const float feet = marine.pos.y - EYE_HEIGHT;
+    for (int i = 0; i < 3; ++i) {
+        const auto body = world_round_body_at(level, at + way * TICK, MARINE_RADIUS, feet);
+        if (!body) return way;
+        const Vec2 outside = way_to(*body, at);
+        Vec2 aside{-outside.z, outside.x};
+        if (dot(aside, wanted) < 0) aside = aside * -1;
+        way = aside * std::max(dot(way, aside), SLOWEST);
+    }
+    return {};
+}
+
+// Is there a pool ahead, or on the side to which the marine gives way? It is carried on a little
+// when it comes free.
+bool leads_into_pool(const Level& level, Vec2 at, Vec2 ahead, Vec2 way) {
+    constexpr float REACH = 128, MARGIN = 56;
+    Vec2 aside{-ahead.z, ahead.x};
+    if (dot(aside, way) < 0) aside = aside * -1;
+    for (float far = 0; far <= REACH; far += 16)
+        for (const float off : {0.0f, MARGIN})
+            if (world_cell_is_wet(level, world_cell_at(at + ahead * far + aside * off)))
+                return true;
+    return false;
+}
+
+// Props and machinery are round: at an angle both axes end there. In the air they still stop
+// marines, who may want to land on top, and before a pool too, so that nobody slides in.
+bool walk_round(const Level& level, Player& marine, const Wish& wish, Vec2 wind) {
+    if (wish.speed <= 0 || !marine.on_ground || marine.pull.active) return false;
+    const Vec2 at = ground(marine.pos);
+    const Vec2 way =
+        way_round_bodies(level, marine, wind + ground(marine.velocity), wish.direction);
+    if (!has_room_at(level, marine, at + way * TICK)) return false;
+    if (leads_into_pool(level, at, wish.direction, way)) return false;
+    marine.pos = at_height(at + way * TICK, marine.pos.y);
+    velocity_set(marine, way - wind);
     return true;
 }
 
 // One axis after the other, so that walls let marines slide along them.
-void walk(const Level& level, Player& marine) {
-    const Vec2 wind = wind_at(level, marine);
-    if (walk_round(level, marine, wind)) return;
-    const float feet = marine.pos.y - EYE_HEIGHT;
-    const auto fits = [&](float x, float z) {
-        return world_circle_fits(level, {x, z}, MARINE_RADIUS, feet, marine.door_pass);
-    };
+void walk_along_axes(const Level& level, Player& marine, Vec2 wind) {
     const float x = marine.pos.x + (wind.x + marine.velocity.x) * TICK;
-    const bool x_free = fits(x, marine.pos.z);
+    const bool x_free = has_room_at(level, marine, {x, marine.pos.z});
     if (x_free) marine.pos.x = x;
     const float z = marine.pos.z + (wind.z + marine.velocity.z) * TICK;
-    const bool z_free = fits(marine.pos.x, z);
+    const bool z_free = has_room_at(level, marine, {marine.pos.x, z});
     if (z_free) marine.pos.z = z;
 
     const bool stopped = (!x_free && marine.velocity.x != 0) || (!z_free && marine.velocity.z != 0);
     if (!x_free) marine.velocity.x = 0;
     if (!z_free) marine.velocity.z = 0;
     if (stopped && marine.pull.active) pull_end(marine);
+}
+
+void walk(const Level& level, Player& marine, const Wish& wish) {
+    const Vec2 wind = wind_at(level, marine);
+    const Vec2 ahead = ground(marine.pos) + (wind + ground(marine.velocity)) * TICK;
+    if (has_room_at(level, marine, ahead)) {
+        marine.pos = at_height(ahead, marine.pos.y);
+    } else if (!walk_round(level, marine, wish, wind)) {
+        walk_along_axes(level, marine, wind);
+    }
 }
 
 bool sinks_in(Liquid liquid, float eye) {
@@ -329,7 +357,7 @@ void player_move(Game& game, Player& marine, float forward, float strafe, bool j
     land(level, marine, floor);
     stay_below_ceiling(level, marine);
     leave_walls(level, marine);
-    walk(level, marine);
+    walk(level, marine, wish);
     marine_footsteps(marine);
     meet_liquids(game, marine);
 }

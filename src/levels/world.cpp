@@ -412,8 +412,13 @@ bool world_circle_fits(const Level& level, Vec2 at, float radius, float y, bool 
 }
 
 std::optional<Vec2> world_round_body_at(const Level& level, Vec2 at, float radius, float y) {
-    for (const KitObstacle& obstacle : level.obstacles)
-        if (obstacle_stops_body(obstacle, at, radius, y)) return obstacle.pos;
+    const Cell first = world_cell_at({at.x - radius, at.z - radius});
+    const Cell last = world_cell_at({at.x + radius, at.z + radius});
+    for (int cz = first.z; cz <= last.z; ++cz)
+        for (int cx = first.x; cx <= last.x; ++cx)
+            for (const uint32_t i : obstacles_of(level, {cx, cz}))
+                if (obstacle_stops_body(level.obstacles[i], at, radius, y))
+                    return level.obstacles[i].pos;
     for (const Prop& prop : level.props)
         if (prop_stops_body(level, prop, at, radius, y)) return prop.pos;
     return {};
@@ -425,13 +430,6 @@ float pool_surface(const Pool& pool) {
 
 bool world_cell_is_wet(const Level& level, Cell cell) {
     return world_has_cell(level, cell) && level.liquid[world_index(level, cell)] == 1;
-}
-
-bool world_is_wet_around(const Level& level, Cell cell, int cells) {
-    for (int z = cell.z - cells; z <= cell.z + cells; ++z)
-        for (int x = cell.x - cells; x <= cell.x + cells; ++x)
-            if (world_cell_is_wet(level, {x, z})) return true;
-    return false;
 }
 
 Liquid world_liquid_at(const Level& level, Vec2 at) {

@@ -178,9 +178,6 @@ Liquid world_liquid_at(const Level& level, Vec2 at);
 // Machines and titans do not go in there.
 bool world_cell_is_wet(const Level& level, Cell cell);
 
-// That cell, or one up to so many cells away.
-bool world_is_wet_around(const Level& level, Cell cell, int cells);
-
 // Height of the acid in a pool, as far as it has drained.
 float pool_surface(const Pool& pool);
 
