@@ -174,6 +174,29 @@ TEST(Online, WhoIsAwayWhileTheHostLeavesHasItsMarineAgain) {
     EXPECT_EQ(online_run_loss(*party[1]), "");
 }
 
+// They may come back to the run that they left, not to one of strangers.
+TEST(Online, AbsentMarinesAreRememberedInTheGameOfFriendsAlone) {
+    const LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 2);
+    ASSERT_EQ(party.size(), 2u);
+    for (const bool are_friends : {true, false}) {
+        OnlineParty alone;
+        alone.push_back(std::make_unique<OnlineMarine>(lobby.port(), "EVE"));
+        Net& net = alone[0]->net;
+        net.session->previous_game =
+            are_friends ? party[0]->net.session->open->registration.id : "other";
+        net.departed = {{.name = "FRED"}};
+        const auto arrives = [&] {
+            online_play_until(party, 1, [] { return true; });
+            if (net.session->open) net.session->open->next_look = {};
+            return alone[0]->state() == SessionState::client;
+        };
+        ASSERT_TRUE(online_play_until(alone, 20, arrives));
+        EXPECT_EQ(net.departed.size(), are_friends ? 1u : 0u);
+        session_leave(net);
+    }
+}
+
 TEST(Online, TheRightGameIsChosen) {
     const auto entry = [](std::string id, uint32_t players, uint64_t age, std::string after = "",
                           uint8_t seat = 255, std::string version = "v") {

@@ -158,7 +158,7 @@ private:
     void write() {
         socket.async_write(asio::buffer(leaving.front()),
                            [self = this->shared_from_this()](error_code error, size_t) {
-                               if (error) return self->leaving.clear();
+                               if (error) return self->cut();
                                self->bytes_leaving -= self->leaving.front().size();
                                self->leaving.pop_front();
                                if (!self->leaving.empty()) self->write();

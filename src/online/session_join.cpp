@@ -68,10 +68,12 @@ void game_enter(SessionWork& work, const Snapshot& snapshot, uint8_t seat) {
     game.local_index = own == game.players.end() ? 0 : size_t(own - game.players.begin());
 }
 
-// Whoever left the run that was played here may come back to it in the other game.
+// Whoever left the run that was played here may come back to it in the other game: that goes on
+// with the own one, or both belong to the same lost game.
 bool goes_on_here(const Session& session, const LobbyEntry& other) {
-    return !session.previous_game.empty() ||
-           (session.open && session.open->registration.id == other.after);
+    const std::string& lost = session.previous_game;
+    return (session.open && other.after == session.open->registration.id) ||
+           (!lost.empty() && (other.id == lost || other.after == lost));
 }
 
 void arrival_log(const SessionWork& work, const JoinTarget& target, uint32_t sector) {
