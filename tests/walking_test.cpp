@@ -66,7 +66,7 @@ TEST(Walking, MarinesGoRoundBarrelsFromAllSides) {
     }
 }
 
-TEST(Walking, MarinesGoRoundBarrelsByPoolsOnTheDrySide) {
+TEST(Walking, MarinesGoRoundBarrelsOnTheOpenSide) {
     struct Case {
         const char* map;
         float off;  // from the barrel's middle, toward the last row
@@ -74,8 +74,11 @@ TEST(Walking, MarinesGoRoundBarrelsByPoolsOnTheDrySide) {
     };
     const Case cases[] = {
         {"########/#......#/#..MB~~#/#......#/########", 4,  false}, // into the pool
-        {"########/#......#/#..MB..#/#..~~~~#/########", 4,  false}, // along its rim
-        {"########/#......#/#..MB..#/#..~~~~#/########", -4, true },
+        {"########/#......#/#..MB..#/#..~~~~#/########", 14, false}, // along its rim
+        {"########/#......#/#..MB..#/#..~~~~#/########", 8,  true },
+        {"########/#......#/#..MB..#/########",          8,  true },
+        {"########/#..MB..#/#......#/########",          0,  true },
+        {"########/#......#/#..MB..#/########",          0,  true },
     };
     for (const auto& [map, off, passes] : cases) {
         Game game = game_from_map(map);
@@ -102,6 +105,18 @@ TEST(Walking, MarinesStandStillBetweenABarrelAndAWall) {
         }
         EXPECT_LT(way, 1) << turn;
     }
+}
+
+TEST(Walking, MarinesStandStillBeforeBarrelsInAStormToo) {
+    Game game = game_from_map("######/#.B..#/#MB..#/######");
+    game.level.outdoor = true;
+    std::ranges::fill(game.level.ceil, 1000.0f);
+    game.level.storm = Storm{.heading = 0, .front = 11};
+    game.level.storm->centre.x = 600;
+    game.level.props[0].pos.z = game.level.props[1].pos.z - 44;
+    game.players[0].pos.z -= 22;
+    hold(game, {.forward = 1}, 120);
+    EXPECT_LT(length(game.players[0].velocity), 1);
 }
 
 TEST(Walking, AJumpCountsALittleBeforeTheLanding) {

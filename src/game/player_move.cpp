@@ -214,23 +214,6 @@ bool has_room_at(const Level& level, const Player& marine, Vec2 at) {
     return world_circle_fits(level, at, MARINE_RADIUS, feet, marine.door_pass);
 }
 
-// Along the sides of the props and the machinery in the way, toward where the marine wants to go.
-// Between two of them it stands still.
-Vec2 way_round_bodies(const Level& level, const Player& marine, Vec2 way, Vec2 wanted) {
-    constexpr float SLOWEST = 1;  // nobody hangs before the very middle
-    const Vec2 at = ground(marine.pos);
-    const float feet = marine.pos.y - EYE_HEIGHT;
-    for (int i = 0; i < 3; ++i) {
-        const auto body = world_round_body_at(level, at + way * TICK, MARINE_RADIUS, feet);
-        if (!body) return way;
-        const Vec2 outside = way_to(*body, at);
-        Vec2 aside{-outside.z, outside.x};
-        if (dot(aside, wanted) < 0) aside = aside * -1;
-        way = aside * std::max(dot(way, aside), SLOWEST);
-    }
-    return {};
-}
-
 // Is there a pool ahead, or on the side to which the marine gives way? It is carried on a little
 // when it comes free.
 bool leads_into_pool(const Level& level, Vec2 at, Vec2 ahead, Vec2 way) {
@@ -244,6 +227,41 @@ bool leads_into_pool(const Level& level, Vec2 at, Vec2 ahead, Vec2 way) {
     return false;
 }
 
+// The side on which the marine passes a body: the nearer one. Who meets the middle takes the other
+// if that one alone is open.
+Vec2 side_to_pass(const Level& level, const Player& marine, Vec2 body, Vec2 ahead) {
+    constexpr float MIDDLE = 10, GAP = 1;
+    const Vec2 at = ground(marine.pos);
+    const Vec2 right{-ahead.z, ahead.x};
+    const float off = dot(at - body, right);
+    const Vec2 nearer = off < 0 ? right * -1 : right;
+    const auto is_open = [&](Vec2 side) {
+        return has_room_at(level, marine, body + side * (length(at - body) + GAP)) &&
+               !leads_into_pool(level, body, ahead, side);
+    };
+    const bool turns = std::abs(off) < MIDDLE && !is_open(nearer) && is_open(nearer * -1);
+    return turns ? nearer * -1 : nearer;
+}
+
+// Along the sides of the props and the machinery in the way. Between two of them the marine stands
+// still.
+Vec2 way_round_bodies(const Level& level, const Player& marine, Vec2 way, Vec2 ahead) {
+    constexpr float SLOWEST = 1;  // nobody hangs before the very middle
+    constexpr float BACK = 30;    // toward the farther side
+    const Vec2 at = ground(marine.pos);
+    const float feet = marine.pos.y - EYE_HEIGHT;
+    for (int i = 0; i < 3; ++i) {
+        const auto body = world_round_body_at(level, at + way * TICK, MARINE_RADIUS, feet);
+        if (!body) return way;
+        const Vec2 outside = way_to(*body, at);
+        const Vec2 side = side_to_pass(level, marine, *body, ahead);
+        Vec2 aside{-outside.z, outside.x};
+        if (dot(aside, side) < 0) aside = aside * -1;
+        way = aside * std::max(dot(way, aside), dot(outside, side) < 0 ? BACK : SLOWEST);
+    }
+    return {};
+}
+
 // Props and machinery are round: at an angle both axes end there. In the air they still stop
 // marines, who may want to land on top, and before a pool too, so that nobody slides in.
 bool walk_round(const Level& level, Player& marine, const Wish& wish, Vec2 wind) {
@@ -254,7 +272,8 @@ bool walk_round(const Level& level, Player& marine, const Wish& wish, Vec2 wind)
     if (!has_room_at(level, marine, at + way * TICK)) return false;
     if (leads_into_pool(level, at, wish.direction, way)) return false;
     marine.pos = at_height(at + way * TICK, marine.pos.y);
-    velocity_set(marine, way - wind);
+    const Vec2 course = way_to({}, way);
+    velocity_set(marine, way - course * dot(wind, course));  // the wind comes again
     return true;
 }
 
