@@ -136,7 +136,11 @@ void joined_take(SessionWork& work, const Joined& answer) {
     if (!target || target->entry.id != answer.entry.id) return;
     if (!answer.result) {
         if (answer.result.error().reason == "version") other_version_tell(work);
-        return join_fail(work, lobby_error_text(answer.result.error()));
+        join_fail(work, lobby_error_text(answer.result.error()));
+        // Friends seem to have no room until their host misses the marine that was lost.
+        if (work.session.lost && answer.result.error().reason == "full")
+            work.session.skipped.pop_back();
+        return;
     }
     const JoinTicket& ticket = *answer.result;
     auto link = std::make_unique<PipeLink>(PipeLink::Side::guest);
