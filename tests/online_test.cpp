@@ -279,6 +279,26 @@ TEST(Online, WhoIsAloneFindsCompanyAndLosesNoFriends) {
     EXPECT_EQ(goes_to("", full), "full");
 }
 
+// The host still counts the marine that was lost.
+TEST(Online, AFullGameOfFriendsIsAskedAgain) {
+    const LobbyServer lobby({});
+    const OnlineParty party = online_party_new(lobby, 1);
+    ASSERT_EQ(party.size(), 1u);
+    Session& session = *party[0]->net.session;
+    for (const bool are_friends : {true, false}) {
+        if (are_friends) session.lost = LostHost{.game = "theirs"};
+        session.target = JoinTarget{.entry = {.id = "theirs"}, .since = instant_now()};
+        {
+            const std::lock_guard lock(session.lobby->mutex);
+            const LobbyError full{.status = 409, .reason = "full"};
+            session.lobby->messages.push_back(Joined{{.id = "theirs"}, std::unexpected(full)});
+        }
+        online_play_until(party, 1, [&] { return !session.target; });
+        EXPECT_EQ(std::ranges::count(session.skipped, "theirs"), are_friends ? 0 : 1);
+        session.lost.reset();
+    }
+}
+
 TEST(Online, TicketsMustNotLeadElsewhere) {
     const auto ticket = [](std::string_view pipe, std::string_view token) {
         const auto json = json_read(std::string(R"({"jid":"00000000000000ff","relay":{"pipe":)") +
