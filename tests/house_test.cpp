@@ -74,21 +74,25 @@ TEST(House, IncludesPointDownwards) {
     EXPECT_GT(includes, 0);
 }
 
-// What a copied build folder was configured for is the old house.
+// What a copied build folder was configured for is the old house. A link to the house is the house.
 TEST(House, IsConfiguredAfreshWhereItHasMovedTo) {
     const TemporaryFolder house;
     const fs::path build = house.path / "build/release";
     const fs::path tools = program_folder()->parent_path().parent_path() / "tools";
     fs::create_directories(build);
+    fs::create_directory_symlink(house.path, house.path / "link");
     std::ofstream(build / "build.ninja") << "\n";
     std::ofstream(house.path / "script") << fmt::format(
         "house='{}'; . '{}/house.sh'; cmake() {{ [ $1 != --fresh ] || exit 7; }}; build",
         house.path.string(), tools.string());
     const std::string command = fmt::format("bash '{}/script'", house.path.string());
-    for (const bool has_moved : {true, false}) {
+    const auto configured_for = [&](const fs::path& old) {
         std::ofstream(build / "CMakeCache.txt")
-            << "CMAKE_HOME_DIRECTORY:INTERNAL=" << house.path.string() << (has_moved ? "-old" : "")
-            << "\n";
-        EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), has_moved ? 7 : 0);
-    }
+            << "CMAKE_HOME_DIRECTORY:INTERNAL=" << old.string() << "\n";
+        return WEXITSTATUS(std::system(command.c_str()));
+    };
+    EXPECT_EQ(configured_for(house.path), 0);
+    EXPECT_EQ(configured_for(house.path / "link"), 0);
+    EXPECT_EQ(configured_for(house.path / "gone"), 7);
+    EXPECT_EQ(configured_for(build), 7);
 }

@@ -51,8 +51,9 @@ packages_for_drawing() {
 
 # False also when the house has been moved or copied since: the folder would build the old one.
 is_configured() {
-    [ -f "$1/build.ninja" ] &&
-        grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$house" "$1/CMakeCache.txt"
+    [ -f "$1/build.ninja" ] || return
+    # By the folder, not by its name: CMake keeps the one with links that the shell came through.
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt")" -ef "$house" ]
 }
 
 # Builds the named targets, or everything.
