@@ -177,6 +177,25 @@ TEST(Window, LeavesRoomForItsFrame) {
     EXPECT_LE(window_input(*window).height, 1024 - 40);  // title bars are up to 40 pixels high
 }
 
+TEST(Window, BelievesOnlySoundRoomBesidePanels) {
+    test_display_start();
+    const std::pair<const char*, int> cases[] = {
+        {"0, 0, 1280, 100",     800},
+        {"2000, 0, 1280, 1024", 800},
+        {"0, 0, 1280, 700",     652},
+    };
+    for (auto [room, height] : cases) {
+        const std::string set =
+            fmt::format("xprop -root -format _NET_WORKAREA 32c -set _NET_WORKAREA '{}'", room);
+        ASSERT_EQ(std::system(set.c_str()), 0);
+        const WindowHandle window = window_open({.title = "room", .width = 1000, .height = 800});
+        EXPECT_EQ(std::system("xprop -root -remove _NET_WORKAREA"), 0);
+        ASSERT_TRUE(window);
+        EXPECT_EQ(window_input(*window).width, 1000) << room;
+        EXPECT_EQ(window_input(*window).height, height) << room;
+    }
+}
+
 TEST(Window, FullScreenCoversTheMonitor) {
     test_display_start();
     WindowHandle window = window_open({.title = "small", .width = 320, .height = 200});

@@ -129,6 +129,14 @@ Placing placing_full(const WindowOptions& options) {
     return placing;
 }
 
+// What panels leave free of a monitor. With several monitors the desktop may name a strip, or none.
+SDL_Rect monitor_room(int monitor) {
+    SDL_Rect whole{}, room{};
+    SDL_GetDisplayBounds(monitor, &whole);
+    const bool is_known = SDL_GetDisplayUsableBounds(monitor, &room) == 0;
+    return is_known && 2 * room.w > whole.w && 2 * room.h > whole.h ? room : whole;
+}
+
 // A window too large for the room opens maximised, since the window manager alone knows the exact
 // frame. Its size is what the player gets who makes it smaller.
 Placing placing_framed(const WindowOptions& options) {
@@ -137,8 +145,7 @@ Placing placing_framed(const WindowOptions& options) {
         {centred, centred, options.width, options.height},
         SDL_WINDOW_RESIZABLE
     };
-    SDL_Rect room;  // beside the panels
-    if (SDL_GetDisplayUsableBounds(options.monitor, &room) != 0) return placing;
+    const SDL_Rect room = monitor_room(options.monitor);
     const int width = std::min(options.width, room.w - FRAME_ROOM);
     const int height = std::min(options.height, room.h - FRAME_ROOM);
     if (width == options.width && height == options.height) return placing;
